@@ -1,0 +1,41 @@
+# Sourced by ./run, ./test and .ci/run: installs the Debian packages that are missing, then offers `build`.
+# Needs `root`, the project's folder.
+
+missing_packages() {
+  local package
+  sed 's/#.*//' "$root/packages.txt" | while read -r package; do
+    [ -z "$package" ] && continue
+    [ "$(dpkg-query -W -f='${db:Status-Status}' "$package" 2>/dev/null)" = installed ] || printf '%s ' "$package"
+  done
+}
+
+install_packages() {
+  local missing as_root=()
+  missing=$(missing_packages)
+  [ -z "$missing" ] && return 0
+  if [ "$(id -u)" != 0 ]; then
+    if command -v sudo >/dev/null && sudo -n true 2>/dev/null; then
+      as_root=(sudo)
+    else
+      echo "Tarvo needs these Debian packages, and installing them takes root: $missing" >&2
+      echo "Install them with: sudo apt-get install $missing" >&2
+      return 1
+    fi
+  fi
+  echo "Installing: $missing" >&2
+  # shellcheck disable=SC2086
+  if ! { "${as_root[@]}" apt-get update -qq &&
+         DEBIAN_FRONTEND=noninteractive "${as_root[@]}" apt-get install -y -qq --no-install-recommends $missing; } >&2
+  then
+    echo "These Debian packages are missing and could not be installed (is there a network?): $(missing_packages)" >&2
+    return 1
+  fi
+}
+
+# build PRESET [TARGET...]: configures once, then builds; without targets everything.
+build() {
+  local preset=$1 targets=()
+  shift
+  [ $# -eq 0 ] || targets=(--target "$@")
+  (cd "$root" && cmake --preset "$preset" ${TARVO_CMAKE_FLAGS:-} && cmake --build "build/$preset" "${targets[@]}")
+}
