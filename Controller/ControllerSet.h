@@ -1,0 +1,22 @@
+#pragma once
+
+#include "Controller/Param.h"
+#include "qBBase/Util/String.h"
+#include "qBBase/Util/noncopyable.h"
+
+namespace Controller {
+
+/// Hands out the parameters of one owner by their IDs.
+///
+/// Every request for an ID gives the same object. It belongs to the set, or to something that the set lives
+/// from, and stays valid at least as long as the set. An ID that is unknown, or that names a parameter of
+/// another type, gives null.
+class ControllerSet : public noncopyable {
+ public:
+  virtual FloatParam* GetFloatParam(String const& id) = 0;
+  virtual BoolParam* GetBoolParam(String const& id) = 0;
+  virtual EnumParam* GetEnumParam(String const& id) = 0;
+  virtual ~ControllerSet() = default;
+};
+
+}  // namespace Controller

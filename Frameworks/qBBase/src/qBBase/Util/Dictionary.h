@@ -1,0 +1,98 @@
+#pragma once
+
+#include <boost/variant/recursive_wrapper.hpp>
+#include <boost/variant/variant.hpp>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "qBBase/Util/String.h"
+#include "qBBase/Util/checked_value.h"
+
+namespace Json {
+class Value;
+}
+
+/// Typed dictionaries: trees of named entries, in which saved state travels. Each entry is a bool, a 32-bit
+/// float or integer, a text, a run of bytes or a nested dictionary.
+///
+/// Writers and readers are used by one thread at a time.
+namespace Util {
+
+/// Builds a dictionary entry by entry. Writing a key again replaces its entry.
+class DictionaryWriter {
+ public:
+  virtual ~DictionaryWriter() = default;
+
+  virtual void WriteBool(String const& key, bool value) = 0;
+  virtual void WriteFloat(String const& key, float value) = 0;
+  virtual void WriteUInt(String const& key, unsigned int value) = 0;
+  virtual void WriteInt(String const& key, int value) = 0;
+  virtual void WriteString(String const& key, String const& text) = 0;
+  virtual void WriteBase64(String const& key, const uint8_t* data, unsigned int count) = 0;
+
+  /// Later entries go into the nested dictionary, until it is ended. It starts empty, also when the key was
+  /// there.
+  virtual void BeginDictionary(String const& key) = 0;
+  /// Ends the innermost dictionary, whatever the key.
+  virtual void EndDictionary(String const& key) = 0;
+
+  /// The whole dictionary as text, ending with a line feed.
+  virtual std::string GetText() const = 0;
+};
+
+/// Receives the entries of a dictionary while a reader walks it, sorted by key.
+class DictionaryActions {
+ public:
+  virtual void OnFloat(String const& key, float value) = 0;
+  virtual void OnBool(String const& key, bool value) = 0;
+  virtual void OnUInt(String const& key, unsigned int value) = 0;
+  virtual void OnInt(String const& key, int value) = 0;
+  virtual void OnString(String const& key, String text) = 0;
+  virtual void OnBase64(String const& key, std::vector<uint8_t> const& bytes) = 0;
+
+  /// Returns who receives the nested entries and their `EndDictionary`; null: this object itself.
+  virtual std::shared_ptr<DictionaryActions> BeginDictionary(String const& key) = 0;
+  virtual void EndDictionary(String const& key) = 0;
+  /// Follows the `EndDictionary` of a receiver that this object has handed out.
+  virtual void ChildFinished(std::shared_ptr<DictionaryActions> child) = 0;
+
+  virtual ~DictionaryActions() = default;
+};
+
+/// Reads the text of a dictionary and hands its entries to a receiver.
+class DictionaryReader {
+ public:
+  /// False when the text is damaged anywhere: cut, a value of the wrong type or out of its range, nested too
+  /// deeply. The receiver then gets no call at all. The last byte is taken for the line feed that ends every
+  /// text, and not read.
+  virtual bool Read(std::shared_ptr<DictionaryActions> actions, std::vector<uint8_t> const& bytes) = 0;
+  /// Walks what was read last once more.
+  virtual bool ReadDocument(std::shared_ptr<DictionaryActions> actions) = 0;
+
+  virtual ~DictionaryReader() = default;
+
+  /// The receivers of the dictionaries that are being walked, innermost last.
+  virtual void PushActions(std::shared_ptr<DictionaryActions> actions) = 0;
+  virtual void PopActions() = 0;
+  virtual std::shared_ptr<DictionaryActions> GetCurrentActions() const = 0;
+  /// Null when there is only one.
+  virtual std::shared_ptr<DictionaryActions> GetParentActions() const = 0;
+};
+
+/// A dictionary in memory. A nested one is copied with its owner.
+struct Dictionary;
+using DictionaryValue = boost::variant<unsigned int, int, float, bool, String, std::vector<uint8_t>,
+                                       boost::recursive_wrapper<Dictionary>>;
+struct Dictionary : std::map<String, DictionaryValue> {};
+
+/// Absent for damaged text; no text at all is an empty dictionary. As with readers, the last byte isn't read.
+checked_value<Dictionary> ParseJSONDictionary(const uint8_t* data, unsigned int count);
+/// Absent when any entry is malformed. A malformed nested dictionary comes out empty.
+checked_value<Dictionary> JSONToDictionary(Json::Value const& value);
+Json::Value DictionaryToJSON(Dictionary dictionary);
+std::string DictionaryToJSONText(Dictionary dictionary);
+
+}  // namespace Util
