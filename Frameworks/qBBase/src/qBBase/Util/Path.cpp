@@ -1,0 +1,204 @@
+#include "qBBase/Util/Path.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+#include <memory>
+
+#include "Platform/TextEncoding.h"
+#include "qBBase/Util/TextUtil.h"
+
+namespace Util::Path {
+namespace {
+
+bool isSeparator(char c) {
+  return c == '/' || c == '\\';
+}
+
+/// The path without the separators at its end; the root becomes empty.
+String withoutTrailingSeparators(String const& path) {
+  unsigned length = path.Length();
+  while (length > 0 && isSeparator(path.CStr()[length - 1])) --length;
+  return path.Left(length);
+}
+
+checked_value<unsigned> findLastSeparator(String const& path) {
+  for (unsigned i = path.Length(); i-- > 0;) {
+    if (isSeparator(path.CStr()[i])) return i;
+  }
+  return {};
+}
+
+bool hasDrivePrefix(String const& path) {
+  return path.Length() >= 2 && path.CStr()[1] == ':';
+}
+
+/// Where the file name begins in a path without separators at its end.
+unsigned fileNameStart(String const& path) {
+  if (checked_value<unsigned> separator = findLastSeparator(path)) return *separator + 1;
+  return hasDrivePrefix(path) ? 2 : 0;
+}
+
+String currentFolder() {
+  std::unique_ptr<char, decltype(&std::free)> folder(getcwd(nullptr, 0), &std::free);
+  return folder.get();
+}
+
+/// Takes the piece that ".." leads out of from `pieces`. What leads out of the root is the root itself.
+void leaveFolder(std::vector<String>& pieces, bool isAbsolute) {
+  while (!pieces.empty() && pieces.back() == ".") pieces.pop_back();
+  if (pieces.empty() && isAbsolute) return;
+  if (pieces.empty() || pieces.back() == "..") {
+    pieces.push_back("..");
+  } else {
+    pieces.pop_back();
+  }
+}
+
+String withoutExtension(String const& name) {
+  checked_value<unsigned> dot = name.ReverseFind('.');
+  return dot ? name.Left(*dot) : name;
+}
+
+}  // namespace
+
+String Normalize(String const& path) {
+  String text = withoutTrailingSeparators(path.Replace('\\', '/'));
+  // Two separators at the start name a server.
+  String root = text.StartsWith("//") ? "//" : text.StartsWith("/") ? "/" : "";
+  std::vector<String> pieces;
+  for (String const& piece : Util::SplitString('/', text)) {
+    if (piece == "..") {
+      leaveFolder(pieces, !root.IsEmpty());
+    } else if (!piece.IsEmpty()) {
+      pieces.push_back(piece);
+    }
+  }
+  if (pieces.empty()) return "/";
+  return root + String::Join("/", pieces) + "/";
+}
+
+String ExpandHome(String const& path) {
+  if (path.Simplified().IsEmpty()) return {};
+  if (path == "~" || path.StartsWith("~/") || path.StartsWith("~\\")) {
+    return String(std::getenv("HOME")) + "/" + path.Mid(2);
+  }
+  if (isSeparator(path.CStr()[0])) return path;
+  return currentFolder() + "/" + path;
+}
+
+String WithTrailingSeparator(String const& path) {
+  String expanded = ExpandHome(path);
+  if (expanded.IsEmpty() || isSeparator(expanded.CStr()[expanded.Length() - 1])) return expanded;
+  return expanded + "/";
+}
+
+String ToNative(String const& path) {
+  String normal = Normalize(path);
+  return normal == "/" ? normal : normal.Left(normal.Length() - 1);
+}
+
+String RemoveTrailingSeparator(String const& path) {
+  return ToNative(path);
+}
+
+String GetParentFolder(String const& path) {
+  if (path.IsEmpty()) return {};
+  String text = withoutTrailingSeparators(path);
+  if (text.IsEmpty()) return "/";
+  checked_value<unsigned> separator = findLastSeparator(text);
+  if (!separator) return WithTrailingSeparator(hasDrivePrefix(text) ? text.Left(2) + "/" : ".");
+  if (*separator == 2 && hasDrivePrefix(text)) return WithTrailingSeparator(text.Left(3));
+  return *separator == 0 ? "/" : WithTrailingSeparator(text.Left(*separator));
+}
+
+String GetContainingFolder(String const& path) {
+  return IsRoot(path) ? String() : GetParentFolder(ExpandHome(path));
+}
+
+String GetFileName(String const& path) {
+  String text = withoutTrailingSeparators(path);
+  return text.Mid(fileNameStart(text));
+}
+
+String GetExtension(String const& path) {
+  String name = GetFileName(path);
+  checked_value<unsigned> dot = name.ReverseFind('.');
+  return dot ? name.Mid(*dot + 1) : String();
+}
+
+String GetFileNameWithoutExtension(String const& path) {
+  return withoutExtension(GetFileName(path));
+}
+
+String GetExpandedFileNameWithoutExtension(String const& path) {
+  return GetFileNameWithoutExtension(ExpandHome(path));
+}
+
+String RemoveExtension(String const& path) {
+  String text = withoutTrailingSeparators(path);
+  unsigned start = fileNameStart(text);
+  return text.Left(start) + withoutExtension(text.Mid(start));
+}
+
+String GetDisplayName(String const& path) {
+  if (path.IsEmpty()) return {};
+  if (IsRoot(path)) return isSeparator(path.CStr()[0]) ? "/" : "";
+  return GetFileName(ExpandHome(path));
+}
+
+bool IsRoot(String const& path) {
+  String normal = Normalize(path);
+  return normal == "/" || normal == "./";
+}
+
+bool IsRelative(String const& path) {
+  return !path.IsEmpty() && !isSeparator(path.CStr()[0]);
+}
+
+bool IsSame(String const& a, String const& b) {
+  return Normalize(a).ToLower() == Normalize(b).ToLower();
+}
+
+bool Less(String const& a, String const& b) {
+  return Normalize(a).ToLower() < Normalize(b).ToLower();
+}
+
+bool LessOrEqual(String const& a, String const& b) {
+  return Normalize(a).ToLower() <= Normalize(b).ToLower();
+}
+
+String Concat(String const& folder, String const& name) {
+  return ExpandHome(folder + name);
+}
+
+String ConcatFolder(String const& folder, String const& name) {
+  return WithTrailingSeparator(folder + name);
+}
+
+String ToURLString(String const& path) {
+  if (path.IsEmpty() || !Platform::utf8ToUtf16(path.CStr())) return {};
+  static constexpr char kHex[] = "0123456789ABCDEF";
+  std::string url = path.CStr()[0] == '/' ? "file://" : "";
+  for (const char* at = path.CStr(); *at; ++at) {
+    auto byte = static_cast<unsigned char>(*at);
+    bool isPlain = (byte >= '0' && byte <= '9') || (byte >= 'a' && byte <= 'z') ||
+                   (byte >= 'A' && byte <= 'Z') || std::strchr("-._~!$&'()*+,=:@/", byte);
+    if (isPlain) {
+      url += *at;
+    } else {
+      url += '%';
+      url += kHex[byte >> 4];
+      url += kHex[byte & 15];
+    }
+  }
+  return String(std::move(url));
+}
+
+}  // namespace Util::Path
+
+String String::ExpandedPath(const char* path) {
+  return Util::Path::ExpandHome(path);
+}

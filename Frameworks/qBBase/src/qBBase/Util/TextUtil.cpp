@@ -1,0 +1,20 @@
+#include "qBBase/Util/TextUtil.h"
+
+#include "Platform/TextEncoding.h"
+
+namespace Util {
+
+std::vector<String> SplitString(char separator, String const& text) {
+  std::vector<String> pieces;
+  if (!text.IsEmpty()) text.Split(separator, pieces);
+  return pieces;
+}
+
+String CFStringToString(std::string_view text) {
+  constexpr size_t kMaxUnits = 1000000;
+  auto units = Platform::utf8ToUtf16(text);
+  if (!units || units->empty() || units->size() > kMaxUnits) return {};
+  return String(std::string(text));
+}
+
+}  // namespace Util

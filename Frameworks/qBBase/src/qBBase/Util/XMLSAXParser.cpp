@@ -1,0 +1,150 @@
+#include "qBBase/Util/XMLSAXParser.h"
+
+#include <libxml/xmlreader.h>
+
+#include <climits>
+#include <cstdio>
+#include <cstring>
+
+#include "qBBase/Util/Path.h"
+
+namespace Util {
+namespace {
+
+const xmlChar* xmlText(const char* text) {
+  return reinterpret_cast<const xmlChar*>(text);
+}
+
+const char* plainText(const xmlChar* text) {
+  return text ? reinterpret_cast<const char*>(text) : "";
+}
+
+struct FreeXmlText {
+  void operator()(xmlChar* text) const { xmlFree(text); }
+};
+
+int readFile(void* file, char* buffer, int size) {
+  size_t count = std::fread(buffer, 1, static_cast<size_t>(size), static_cast<FILE*>(file));
+  return count == 0 && std::ferror(static_cast<FILE*>(file)) ? -1 : static_cast<int>(count);
+}
+
+int closeFile(void* file) {
+  return std::fclose(static_cast<FILE*>(file));
+}
+
+/// The parse tells about faults by its result; without a listener the library writes them to the error
+/// stream.
+#if LIBXML_VERSION >= 21200
+void ignoreError(void*, const xmlError*) {}
+#else
+void ignoreError(void*, xmlError*) {}
+#endif
+
+}  // namespace
+
+XMLSAXParser::XMLSAXParser(XMLSAXParserHandler* handler, int options)
+    : m_handler(handler), m_options(options) {}
+
+XMLSAXParser::~XMLSAXParser() = default;
+
+void XMLSAXParser::Release::operator()(_xmlTextReader* reader) const {
+  xmlFreeTextReader(reader);
+}
+
+bool XMLSAXParser::ParseFile(String const& path) {
+  // Opened here, because the library would take the path for an address and decode its percent signs.
+  String native = Path::ToNative(path);
+  FILE* file = std::fopen(native.CStr(), "rb");
+  m_reader.reset(file ? xmlReaderForIO(readFile, closeFile, file, native.CStr(), nullptr, m_options)
+                      : nullptr);
+  return ReadAll();
+}
+
+bool XMLSAXParser::ParseString(String const& text, String const& baseURL) {
+  return ParseMemory(text.CStr(), text.Length(), baseURL.CStr());
+}
+
+bool XMLSAXParser::ParseString(const char* text, const char* baseURL) {
+  return ParseMemory(text, text ? static_cast<uint32_t>(std::strlen(text)) : 0, baseURL);
+}
+
+bool XMLSAXParser::ParseMemory(const void* bytes, uint32_t size, const char* baseURL) {
+  bool fits = bytes && size <= INT_MAX;
+  m_reader.reset(fits ? xmlReaderForMemory(static_cast<const char*>(bytes), static_cast<int>(size), baseURL,
+                                           nullptr, m_options)
+                      : nullptr);
+  return ReadAll();
+}
+
+bool XMLSAXParser::ReadAll() {
+  if (!m_reader) return false;
+  XMLSAXParserHandler silent;
+  XMLSAXParserHandler& handler = m_handler ? *m_handler : silent;
+  xmlTextReaderSetStructuredErrorHandler(m_reader.get(), ignoreError, nullptr);
+  xmlTextReaderSetParserProp(m_reader.get(), XML_PARSER_SUBST_ENTITIES, 0);
+  int result;
+  while ((result = xmlTextReaderRead(m_reader.get())) == 1) {
+    switch (xmlTextReaderNodeType(m_reader.get())) {
+      case XML_READER_TYPE_ELEMENT:
+        reportElement(handler);
+        break;
+      case XML_READER_TYPE_END_ELEMENT:
+        handler.EndElement(plainText(xmlTextReaderConstName(m_reader.get())));
+        break;
+      case XML_READER_TYPE_TEXT:
+        handler.Text(plainText(xmlTextReaderConstValue(m_reader.get())));
+        break;
+      default:
+        break;
+    }
+  }
+  return result == 0;
+}
+
+void XMLSAXParser::reportElement(XMLSAXParserHandler& handler) {
+  std::unique_ptr<xmlChar, FreeXmlText> name(xmlTextReaderName(m_reader.get()));
+  bool isEmpty = xmlTextReaderIsEmptyElement(m_reader.get()) == 1;
+  handler.StartElement(plainText(name.get()), *this);
+  if (isEmpty) handler.EndElement(plainText(name.get()));
+}
+
+bool XMLSAXParser::HasAttribute(const char* name) {
+  if (!m_reader || xmlTextReaderMoveToAttribute(m_reader.get(), xmlText(name)) != 1) return false;
+  xmlTextReaderMoveToElement(m_reader.get());
+  return true;
+}
+
+String XMLSAXParser::GetAttribute(const char* name) {
+  if (!m_reader || xmlTextReaderMoveToAttribute(m_reader.get(), xmlText(name)) != 1) return {};
+  String value = plainText(xmlTextReaderConstValue(m_reader.get()));
+  xmlTextReaderMoveToElement(m_reader.get());
+  return value;
+}
+
+int XMLSAXParser::GetAttributeCount() {
+  return m_reader ? xmlTextReaderAttributeCount(m_reader.get()) : 0;
+}
+
+std::vector<String> XMLSAXParser::GetAttributeNames() {
+  std::vector<String> names;
+  if (!m_reader) return names;
+  while (xmlTextReaderMoveToNextAttribute(m_reader.get()) == 1) {
+    names.emplace_back(plainText(xmlTextReaderConstName(m_reader.get())));
+  }
+  xmlTextReaderMoveToElement(m_reader.get());
+  return names;
+}
+
+int XMLSAXParser::GetLine() const {
+  return m_reader ? xmlTextReaderGetParserLineNumber(m_reader.get()) : 0;
+}
+
+int XMLSAXParser::GetColumn() const {
+  return m_reader ? xmlTextReaderGetParserColumnNumber(m_reader.get()) : 0;
+}
+
+Exception::XMLReader::XMLReader(String const& message, XMLSAXParser const& parser)
+    : Base("xml parse error: " + message +
+           String(" at %1:%2").Arg(parser.GetLine()).Arg(parser.GetColumn())) {}
+
+}  // namespace Util
