@@ -1,0 +1,60 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <map>
+
+#include "qBBase/Util/String.h"
+
+namespace Language {
+
+enum LanguageIndex : uint32_t {
+  kEnglish = 0,
+  kJapanese = 1,
+  kGerman = 2,
+  kFrench = 3,
+  kItalian = 4,
+  kSpanish = 5,
+  kKorean = 6,
+};
+
+/// Turns the English texts of the user interface into those of the selected language. It starts with English
+/// and an empty table, which leaves every text as it is.
+///
+/// A table is a UTF-8 text that begins with a byte-order mark. It has one line a record: a language code, a
+/// colon, a blank and the text. An "en" record opens an entry, and the records after it translate it. "\n" in
+/// a text stands for a line break, and "|" with a word after an English text tells apart equal texts with
+/// different meanings:
+///
+///     # buttons
+///     en: Open|menu
+///     de: Öffnen
+///     en: Track %1
+///     de: Spur %1
+///
+/// A table must be complete in every language it serves: a missing translation is shown as the empty text.
+/// There is no lock: loading must not overlap lookups.
+class Translator {
+ public:
+  /// "en", "ja", "de", "fr", "it", "es" or "ko" in any case; every other code selects English.
+  void setLanguage(String const& code);
+  LanguageIndex getLanguage() const { return m_language; }
+
+  /// Adds the table in the named resource; one that is missing or has no byte-order mark changes nothing.
+  void load(String const& resourceName);
+
+  /// Adds the records of a table without its byte-order mark, up to the first line that is malformed.
+  void parse(char const* bytes, uint32_t length);
+
+  /// The text itself when the table has no entry for it. An entry with "%1" in the place of the first number
+  /// of the text serves every number.
+  String translate(String const& text, String const& context) const;
+
+ private:
+  using Entry = std::array<String, 8>;
+
+  LanguageIndex m_language = kEnglish;
+  std::map<String, Entry> m_table;
+};
+
+}  // namespace Language

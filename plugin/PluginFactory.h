@@ -1,0 +1,64 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "plugin/PluginRecords.h"
+#include "plugin/TarvoPluginDefinition.h"
+#include "qBBase/Util/Context.h"
+#include "qBBase/Util/Dictionary.h"
+#include "qBBase/Util/String.h"
+
+class Plugin;
+
+namespace DSP {
+class TransformBase;
+}
+
+/// Makes every object that differs from product to product; the only place that names the product's classes.
+/// There is one factory in a process; any thread may use it.
+class PluginFactory {
+ public:
+  virtual ~PluginFactory() = default;
+
+  /// Lives as long as the factory.
+  virtual PluginDefinition const& GetPluginDefinition() const = 0;
+
+  /// The engine for an instance, whose sample rate and channels it takes over.
+  virtual std::unique_ptr<DSP::TransformBase> CreateTransform(Plugin& instance) = 0;
+
+  virtual std::unique_ptr<PluginCore> CreatePlugin(PluginHostCallback hostCallback, uint64_t hostContext,
+                                                   String const& bundlePath,
+                                                   PluginCreationBlock const& creationBlock,
+                                                   uint32_t channelConfig, bool reservedFlag,
+                                                   bool recordAllocations, float sampleRate) = 0;
+
+  /// Reader and writer of the saved state's text.
+  virtual std::unique_ptr<Util::DictionaryReader> CreateDictionaryReader() = 0;
+  virtual std::unique_ptr<Util::DictionaryWriter> CreateDictionaryWriter() = 0;
+
+  /// Puts a holder that shares `object` into `context`.
+  virtual void CreateContext(std::shared_ptr<void> const& object,
+                             std::unique_ptr<Context::ContextBase>& context) = 0;
+};
+
+/// The factory of Tarvo.
+class PluginFactoryImpl : public PluginFactory {
+ public:
+  PluginDefinition const& GetPluginDefinition() const override { return m_definition; }
+  std::unique_ptr<DSP::TransformBase> CreateTransform(Plugin& instance) override;
+  std::unique_ptr<PluginCore> CreatePlugin(PluginHostCallback hostCallback, uint64_t hostContext,
+                                           String const& bundlePath, PluginCreationBlock const& creationBlock,
+                                           uint32_t channelConfig, bool reservedFlag, bool recordAllocations,
+                                           float sampleRate) override;
+  std::unique_ptr<Util::DictionaryReader> CreateDictionaryReader() override;
+  std::unique_ptr<Util::DictionaryWriter> CreateDictionaryWriter() override;
+  void CreateContext(std::shared_ptr<void> const& object,
+                     std::unique_ptr<Context::ContextBase>& context) override;
+
+ private:
+  Tarvo::PluginDefinitionImpl m_definition;
+};
+
+/// The one factory, made by the first call.
+PluginFactory& GetPluginFactory();
