@@ -162,7 +162,10 @@ class EnumParamMemory : public EnumParam {
 
   /// The range counts the names from 0; without names it is the empty range {1, 0}.
   EnumParamMemory(unsigned int defaultValue, std::vector<String> names)
-      : EnumParamMemory(defaultValue, rangeOf(names.size()), std::move(names)) {}
+      : m_default(defaultValue),
+        m_range(rangeOf(names.size())),
+        m_names(std::move(names)),
+        m_value(defaultValue) {}
   EnumParamMemory(unsigned int defaultValue, std::initializer_list<String> names)
       : EnumParamMemory(defaultValue, std::vector<String>(names)) {}
   EnumParamMemory(unsigned int defaultValue, std::initializer_list<const char*> names)
