@@ -1,0 +1,36 @@
+#pragma once
+
+namespace DSP {
+
+/// Work that travels from the user interface to an element's processing side and back. It is created with
+/// `new` and belongs to the mailbox from `PostCommand` on, which deletes it once it is no longer pending.
+/// While `Execute` and `CompleteOnUI` answer true it goes round again: once for each block and each tick.
+class DSPCommand {
+ public:
+  virtual ~DSPCommand() = default;
+
+  /// Runs with the processing lock held. True keeps the command pending.
+  virtual bool Execute() = 0;
+  /// Runs on the user-interface side after `Execute`. True keeps the command pending.
+  virtual bool CompleteOnUI() { return false; }
+  virtual bool IsPending() const { return m_pending; }
+  /// The mailbox drops a cancelled command at its next user-interface step; nobody touches it afterwards.
+  virtual void Cancel() { m_cancelled = true; }
+
+  bool IsCancelled() const { return m_cancelled; }
+  /// For the mailbox alone: the command has no more work to do.
+  void SetFinished() { m_pending = false; }
+
+ private:
+  bool m_pending = true;
+  bool m_cancelled = false;
+};
+
+class DSPCommandMailbox {
+ public:
+  virtual ~DSPCommandMailbox() = default;
+  /// From any thread. Runs the command at once when no audio is being processed.
+  virtual void PostCommand(DSPCommand* command) = 0;
+};
+
+}  // namespace DSP
