@@ -58,7 +58,7 @@ void append(std::string& out, char32_t c) {
     return;
   }
   int following = c < 0x800 ? 1 : c < 0x10000 ? 2 : 3;
-  out += static_cast<char>(0xF00 >> following | c >> 6 * following);
+  out += static_cast<char>(0xFF00 >> (following + 1) | c >> 6 * following);
   while (following-- > 0) out += static_cast<char>(0x80 | (c >> 6 * following & 0x3F));
 }
 

@@ -130,8 +130,8 @@ class String {
   static String Number(unsigned long long value, unsigned radix = 10, checked_value<unsigned> width = {});
   /// As `printf` renders it with the letter `format` ('e', 'E', 'f', 'F', 'g', 'G'; 'f' otherwise), with the
   /// user's decimal separator.
-  static String Number(float value, checked_value<unsigned> precision = {}, checked_value<char> format = {});
-  static String Number(double value, checked_value<unsigned> precision = {}, checked_value<char> format = {});
+  static String Number(float value, unsigned precision = kNoPrecision, checked_value<char> format = {});
+  static String Number(double value, unsigned precision = kNoPrecision, checked_value<char> format = {});
 
   /// The whole text as a number; surrounding white space is allowed, full-width digits are read. An empty
   /// text is 0 for the signed readers and refused by the unsigned ones.

@@ -197,14 +197,14 @@ String String::Number(unsigned long long value, unsigned radix, checked_value<un
   return rendered(false, value, radix == 16 ? 16 : 10, width);
 }
 
-String String::Number(float value, checked_value<unsigned> precision, checked_value<char> format) {
+String String::Number(float value, unsigned precision, checked_value<char> format) {
   return Number(static_cast<double>(value), precision, format);
 }
 
-String String::Number(double value, checked_value<unsigned> precision, checked_value<char> format) {
+String String::Number(double value, unsigned precision, checked_value<char> format) {
   char letter = format && *format && std::strchr("eEfFgG", *format) ? *format : 'f';
   // A negative precision is none to the C library.
-  int digits = precision && *precision != kNoPrecision ? static_cast<int>(std::min(*precision, 99u)) : -1;
+  int digits = precision == kNoPrecision ? -1 : static_cast<int>(std::min(precision, 99u));
   const char pattern[] = {'%', '.', '*', letter, '\0'};
   char text[1023];
   std::snprintf(text, sizeof(text), pattern, digits, value);
