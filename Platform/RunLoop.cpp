@@ -1,0 +1,255 @@
+#include "Platform/RunLoop.h"
+
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <sys/syscall.h>
+#include <time.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cmath>
+#include <exception>
+#include <future>
+#include <system_error>
+#include <utility>
+
+namespace Platform {
+namespace {
+
+using std::chrono::milliseconds;
+
+uint64_t currentThread() {
+  thread_local const auto id = static_cast<uint64_t>(syscall(SYS_gettid));
+  return id;
+}
+
+timespec toTimespec(std::chrono::nanoseconds duration) {
+  const auto seconds = std::chrono::duration_cast<std::chrono::seconds>(duration);
+  return {static_cast<time_t>(seconds.count()), static_cast<long>((duration - seconds).count())};
+}
+
+}  // namespace
+
+/// Makes the calling thread the main thread for the length of a loop, unless another thread has that part
+/// now.
+class RunLoop::Pumping {
+ public:
+  explicit Pumping(RunLoop& loop) : m_loop(loop) {
+    std::lock_guard lock(loop.m_lock);
+    if (loop.m_depth > 0 && loop.m_mainThread != currentThread()) return;
+    m_active = true;
+    ++loop.m_depth;
+    loop.m_mainThread = currentThread();
+    loop.m_pumped = true;
+  }
+  ~Pumping() {
+    if (!m_active) return;
+    std::lock_guard lock(m_loop.m_lock);
+    --m_loop.m_depth;
+  }
+  Pumping(Pumping const&) = delete;
+  Pumping& operator=(Pumping const&) = delete;
+
+  bool isActive() const { return m_active; }
+
+ private:
+  RunLoop& m_loop;
+  bool m_active = false;
+};
+
+RunLoop& RunLoop::main() {
+  // Never destroyed: threads may post until the process has ended.
+  static RunLoop* const loop = new RunLoop;
+  return *loop;
+}
+
+RunLoop::RunLoop() : m_wakeDescriptor(eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)) {
+  if (m_wakeDescriptor < 0) throw std::system_error(errno, std::generic_category(), "eventfd");
+  m_mainThread = static_cast<uint64_t>(getpid());
+}
+
+bool RunLoop::isMainThread() const {
+  return m_mainThread == currentThread();
+}
+
+RunLoop::TimerId RunLoop::addTimer(milliseconds interval, Callback callback) {
+  return add({Clock::now(), std::max(interval, milliseconds(0)), std::move(callback)});
+}
+
+RunLoop::TimerId RunLoop::runAfter(milliseconds delay, Callback callback) {
+  return add({Clock::now() + delay, milliseconds(0), std::move(callback)});
+}
+
+RunLoop::TimerId RunLoop::add(Timer timer) {
+  auto shared = std::make_shared<Timer>(std::move(timer));
+  TimerId id;
+  {
+    std::lock_guard lock(m_lock);
+    id = ++m_lastTimer;
+    m_timers.emplace(id, std::move(shared));
+  }
+  wake();
+  return id;
+}
+
+void RunLoop::removeTimer(TimerId timer) {
+  std::shared_ptr<Timer>
+      removed;  // outlives the lock: what the callback holds may call back here when it dies
+  std::lock_guard lock(m_lock);
+  auto found = m_timers.find(timer);
+  if (found == m_timers.end()) return;
+  removed = std::move(found->second);
+  m_timers.erase(found);
+}
+
+void RunLoop::post(Callback work) {
+  {
+    std::lock_guard lock(m_lock);
+    m_posted.push_back({++m_lastPosted, std::move(work)});
+  }
+  wake();
+}
+
+void RunLoop::callAndWait(Callback const& work) {
+  if (isMainThread()) {
+    work();
+    return;
+  }
+  auto task = std::make_shared<std::packaged_task<void()>>(work);
+  std::future<void> done = task->get_future();
+  post([task] { (*task)(); });
+  done.get();
+}
+
+bool RunLoop::runFor(double seconds) {
+  constexpr double kLongest = 1e9;  // some thirty years, well inside the clock's range
+  const double wanted = std::isnan(seconds) ? 0 : std::clamp(seconds, 0.0, kLongest);
+  const auto end =
+      Clock::now() + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(wanted));
+  bool turned = false;
+  return runUntil([&] { return std::exchange(turned, true) && Clock::now() >= end; }, end);
+}
+
+bool RunLoop::runUntil(std::function<bool()> const& done) {
+  return runUntil(done, Clock::time_point::max());
+}
+
+bool RunLoop::runUntil(std::function<bool()> const& done, Clock::time_point end) {
+  Pumping pumping(*this);
+  if (!pumping.isActive()) return false;
+  while (!done()) {
+    if (!turn()) sleep(end);
+  }
+  return true;
+}
+
+/// Handles everything that is due once; false when there was nothing.
+bool RunLoop::turn() {
+  const bool hadInput = handleInputs();
+  const bool hadWork = runPosted();
+  const bool hadTimers = fireTimers();
+  return hadInput || hadWork || hadTimers;
+}
+
+bool RunLoop::handleInputs() {
+  bool any = false;
+  const auto inputs = m_inputs;  // a handler may add and remove inputs
+  for (auto const& input : inputs) {
+    if (std::find(m_inputs.begin(), m_inputs.end(), input) != m_inputs.end()) any |= input->handle();
+  }
+  return any;
+}
+
+bool RunLoop::runPosted() {
+  std::unique_lock lock(m_lock);
+  const uint64_t last = m_lastPosted;  // what is posted meanwhile belongs to the next turn
+  bool any = false;
+  while (!m_posted.empty() && m_posted.front().number <= last) {
+    Callback work = std::move(m_posted.front().callback);
+    m_posted.pop_front();
+    lock.unlock();
+    any = true;
+    work();
+    work = nullptr;
+    lock.lock();
+  }
+  return any;
+}
+
+bool RunLoop::fireTimers() {
+  std::vector<std::pair<TimerId, std::shared_ptr<Timer>>> due;
+  {
+    std::lock_guard lock(m_lock);
+    const auto now = Clock::now();
+    for (auto const& entry : m_timers) {
+      if (entry.second->due <= now && !entry.second->running) due.emplace_back(entry);
+    }
+  }
+  std::stable_sort(due.begin(), due.end(), [](auto& a, auto& b) { return a.second->due < b.second->due; });
+  for (auto const& [id, timer] : due) fire(id, timer);
+  return !due.empty();
+}
+
+void RunLoop::fire(TimerId id, std::shared_ptr<Timer> const& timer) {
+  {
+    std::lock_guard lock(m_lock);
+    // An earlier callback of this turn may have removed the timer, or fired it in a nested loop.
+    const auto now = Clock::now();
+    if (!m_timers.contains(id) || timer->running || timer->due > now) return;
+    if (timer->interval == milliseconds(0)) {
+      m_timers.erase(id);
+    } else {
+      timer->due += timer->interval * ((now - timer->due) / timer->interval + 1);
+    }
+    timer->running = true;
+  }
+  struct Running {
+    RunLoop& loop;
+    Timer& timer;
+    ~Running() {
+      std::lock_guard lock(loop.m_lock);
+      timer.running = false;
+    }
+  } running{*this, *timer};
+  if (timer->callback) timer->callback();
+}
+
+/// Waits for input, posted work, the next timer or `end`.
+void RunLoop::sleep(Clock::time_point end) {
+  {
+    std::lock_guard lock(m_lock);
+    for (auto const& [id, timer] : m_timers) {
+      if (!timer->running) end = std::min(end, timer->due);
+    }
+  }
+  std::vector<pollfd> descriptors{{m_wakeDescriptor, POLLIN, 0}};
+  for (auto const& input : m_inputs) descriptors.push_back({input->descriptor, POLLIN, 0});
+
+  const bool forever = end == Clock::time_point::max();
+  const timespec timeout =
+      forever ? timespec{} : toTimespec(std::max(end - Clock::now(), Clock::duration(0)));
+  if (ppoll(descriptors.data(), descriptors.size(), forever ? nullptr : &timeout, nullptr) <= 0) return;
+  if (descriptors[0].revents) {
+    eventfd_t count;
+    eventfd_read(m_wakeDescriptor, &count);
+  }
+}
+
+void RunLoop::wake() {
+  eventfd_write(m_wakeDescriptor, 1);
+}
+
+void RunLoop::addInput(int descriptor, std::function<bool()> handle) {
+  m_inputs.push_back(std::make_shared<Input>(Input{descriptor, std::move(handle)}));
+}
+
+void RunLoop::removeInput(int descriptor) {
+  std::erase_if(m_inputs, [=](auto const& input) { return input->descriptor == descriptor; });
+}
+
+}  // namespace Platform
+
+void PlatformRunMainLoop(double seconds) {
+  Platform::RunLoop::main().runFor(seconds);
+}
