@@ -1,0 +1,175 @@
+#include "DSP/Toolkit/Fir.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <complex>
+#include <numbers>
+#include <utility>
+#include <vector>
+
+namespace {
+
+constexpr double kTwoPi = 2 * std::numbers::pi;
+
+std::vector<float> impulse(std::size_t length, std::size_t at) {
+  std::vector<float> taps(length);
+  taps[at] = 1;
+  return taps;
+}
+
+void expectTaps(const std::vector<float>& expected, const std::vector<float>& taps, double tolerance = 1e-6) {
+  ASSERT_EQ(taps.size(), expected.size());
+  for (std::size_t i = 0; i < taps.size(); ++i) ASSERT_NEAR(taps[i], expected[i], tolerance) << "tap " << i;
+}
+
+double gainAt(const std::vector<float>& taps, double w) {
+  std::complex<double> sum;
+  for (std::size_t i = 0; i < taps.size(); ++i) sum += double(taps[i]) * std::polar(1.0, -w * double(i));
+  return std::abs(sum);
+}
+
+/// Unity below a quarter of the sample rate, then nothing.
+std::vector<float> lowpassTarget(std::size_t size) {
+  std::vector<float> magnitude(size / 2 + 1);
+  std::fill_n(magnitude.begin(), size / 4 + 1, 1.0f);
+  return magnitude;
+}
+
+TEST(Fir, SamplesTheFrequencyResponse) {
+  constexpr unsigned kSize = 64, kDelay = 5;
+  Fir fir(kSize, 0);
+  const std::vector<float> flat(kSize / 2 + 1, 1.0f);
+  std::vector<float> phase(kSize / 2 + 1);
+  for (unsigned k = 0; k <= kSize / 2; ++k) phase[k] = float(-kTwoPi * k * kDelay / kSize);
+
+  std::vector<float> taps(kSize, 7.0f);
+  fir.DesignFromMagnitude(flat.data(), kSize, taps.data(), nullptr, 0, 9);
+  expectTaps(impulse(kSize, kSize / 2 - 1), taps);
+
+  taps.assign(20, 7.0f);
+  fir.DesignFromMagnitude(flat.data(), kSize, taps.data(), phase.data(), 20, 0);
+  expectTaps(impulse(20, 10 + kDelay), taps);
+
+  taps.assign(21, 7.0f);
+  fir.DesignFromMagnitude(flat.data(), kSize, taps.data(), phase.data(), 21, 0);
+  auto halves = impulse(21, 10 + kDelay);
+  halves[10 + kDelay] = halves[10 - kDelay] = 0.5f;
+  expectTaps(halves, taps);
+}
+
+TEST(Fir, DoesNothingWithoutItsTransform) {
+  Fir fir(4096, 1024);
+  EXPECT_NE(fir.GetRealFFT(8192), nullptr);
+  fir.PrepareRealFFT(3000);
+  const std::vector<float> target(8193, 1.0f), untouched(16384, 7.0f);
+  std::vector<float> taps = untouched;
+  for (unsigned size : {0u, 1u, 3000u, 2048u, 16384u}) {
+    EXPECT_EQ(fir.GetRealFFT(size), nullptr) << size;
+    fir.DesignFromMagnitude(target.data(), size, taps.data(), nullptr, 0, 9);
+  }
+  fir.DesignFromMagnitude(target.data(), 4096, taps.data(), nullptr, 4097, 9);
+  fir.MakeMinimumPhase(taps.data(), 100, 2048);
+  fir.MakeMinimumPhase(taps.data(), 1025, 1024);
+  EXPECT_EQ(taps, untouched);
+}
+
+TEST(Fir, PreparedWindowsGiveTheSameDesign) {
+  Fir plain(256, 0), prepared(256, 0);
+  prepared.PrepareKaiserWindowForSize(256, 9);
+  const auto target = lowpassTarget(256);
+  std::vector<float> expected(256), taps(256);
+  plain.DesignFromMagnitude(target.data(), 256, expected.data(), nullptr, 0, 9);
+  prepared.DesignFromMagnitude(target.data(), 256, taps.data(), nullptr, 0, 9);
+  expectTaps(expected, taps, 1e-7);
+}
+
+TEST(Fir, MinimumPhaseOfKnownFilters) {
+  Fir fir(64, 1024);
+  const std::pair<std::vector<float>, std::vector<float>> cases[] = {
+      {impulse(16, 0), impulse(16, 0)},
+      {impulse(16, 9), impulse(16, 0)},
+      {{0.5f, 1, 0, 0}, {1, 0.5f, 0, 0}},
+      {{1, 0.5f, 0, 0}, {1, 0.5f, 0, 0}},
+      // (1 - 2 z^-1)(1 + 0.5 z^-1) becomes (2 - z^-1)(1 + 0.5 z^-1), but for its sign.
+      {{1, -1.5f, -1, 0}, {2, 0, -0.5f, 0}}};
+  for (const auto& [taps, expected] : cases) {
+    std::vector<float> converted = taps;
+    fir.MakeMinimumPhase(converted.data(), unsigned(converted.size()), 1024);
+    expectTaps(expected, converted);
+  }
+}
+
+TEST(Fir, MinimumPhaseKeepsTheGain) {
+  constexpr unsigned kSize = 256;
+  Fir fir(kSize, 4096);
+  const auto target = lowpassTarget(kSize);
+  std::vector<float> linear(kSize), taps(kSize, 7.0f);
+  fir.DesignFromMagnitude(target.data(), kSize, linear.data(), nullptr, 0, 9);
+  fir.DesignMinimumPhase(target.data(), kSize, taps.data(), 4096, 9);
+  EXPECT_EQ(taps[kSize - 1], 0);
+  for (double w = 0; w < std::numbers::pi; w += 0.01)
+    ASSERT_NEAR(gainAt(taps, w), gainAt(linear, w), 1e-3) << w;
+  const auto largest = std::max_element(taps.begin(), taps.end()) - taps.begin();
+  EXPECT_LT(largest, 10);
+}
+
+TEST(Fir, AssignmentTakesTheSizes) {
+  Fir a({64, 256}, {512});
+  const Fir b({256}, {1024});
+  a = b;
+  EXPECT_EQ(a.GetRealFFT(64), nullptr);
+  EXPECT_EQ(a.GetComplexFFT(512), nullptr);
+  EXPECT_NE(a.GetRealFFT(256), nullptr);
+  EXPECT_NE(a.GetRealFFT(512), nullptr);
+  EXPECT_NE(a.GetComplexFFT(1024), nullptr);
+}
+
+/// Hands out one block like a host's scratch pool, and fails when it is too small or not released in order.
+class HostPools : public DSP::ProcessingMemoryPool, public DSP::ProcessingFFTPool {
+ public:
+  ~HostPools() override {
+    for (auto* state : m_states) IPP::FFTFree_Float(state);
+  }
+  void ReserveMemory(std::uint32_t bytes) override {
+    EXPECT_EQ(m_position, 0u);
+    if (m_block.size() < bytes) m_block.resize(bytes);
+  }
+  void* AllocateMemory(std::uint32_t bytes) override {
+    EXPECT_LE(m_position + bytes, m_block.size());
+    void* memory = m_block.data() + m_position;
+    m_position += bytes;
+    return memory;
+  }
+  void FreeMemory(void* memory, std::uint32_t bytes) override {
+    m_position -= bytes;
+    EXPECT_EQ(memory, m_block.data() + m_position);
+  }
+  void PrepareFFT(std::uint32_t order) override { GetFFT(order); }
+  IPP::FFTState_Float* GetFFT(std::uint32_t order) override {
+    if (!m_states[order]) IPP::FFTInit_Float(&m_states[order], order);
+    return m_states[order];
+  }
+  void* GetFFTWorkBuffer() override { return nullptr; }
+
+  std::size_t GetReserved() const { return m_block.size(); }
+
+ private:
+  std::vector<std::uint8_t> m_block;
+  std::size_t m_position = 0;
+  IPP::FFTState_Float* m_states[32] = {};
+};
+
+TEST(Fir, WorksOnTheHostsPools) {
+  HostPools pools;
+  Fir hosted(256, 1024, &pools, &pools), alone(256, 1024);
+  EXPECT_EQ(pools.GetReserved(), 40u * 1024 + 32 * 512 + 24);
+  const auto target = lowpassTarget(256);
+  std::vector<float> expected(256), taps(256);
+  alone.DesignMinimumPhase(target.data(), 256, expected.data(), 1024, 9);
+  hosted.DesignMinimumPhase(target.data(), 256, taps.data(), 1024, 9);
+  EXPECT_EQ(taps, expected);
+}
+
+}  // namespace
