@@ -185,13 +185,12 @@ TEST(DictionaryReaderJSON, FloatsComeBackBitForBitUnderAnyLocale) {
 }
 
 TEST(DictionaryReaderJSON, DamageAnywhereMeansNoCallAtAll) {
-  std::string deep = "0";
-  for (int level = 0; level < 100000; ++level) deep = "[" + deep;
+  const std::string deep = std::string(100000, '[') + std::string(100000, ']');
   for (std::string const& text :
        {entry("Float", "1e39"), entry("Float", "1e+9999"), entry("Float", "\"loud\""), entry("Float", "0,5"),
         entry("UInt", "-1"), entry("UInt", "4294967296"), entry("Int", "2147483648"), entry("Int", "{}"),
         entry("Bool", "\"true\""), entry("String", "{}"), entry("String", "\"\\uD800\""),
-        entry("Dictionary", "5"), entry("Dictionary", deep), entry("Float", "1") + "}\n",
+        entry("Dictionary", "5"), "{\"passed over\": " + deep + "}\n", entry("Float", "1") + "}\n",
         entry("Float", "1") + std::string(20, '\0'), std::string("[]\n"), std::string("{"),
         std::string("{\n")}) {
     const ReadResult result = read(text);
