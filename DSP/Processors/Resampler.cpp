@@ -1,0 +1,252 @@
+#include "DSP/Processors/Resampler.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <numbers>
+
+#include "DSP/Toolkit/IPPArithmetic.h"
+#include "DSP/Toolkit/Windows.h"
+
+namespace DSP {
+namespace {
+
+constexpr double kKaiserBeta = 12.0;
+constexpr int kNormaliseToMean = 1;
+constexpr std::size_t kTapAlignment = 4;
+
+constexpr std::int32_t kPhasesForBuffers = 8192;
+constexpr float kMinZeroCrossings = 4;
+constexpr float kMaxZeroCrossings = 28;
+constexpr float kDefaultZeroCrossings = 16;
+
+/// The kernel at `numPhases` points for each sample, with its middle at `half`.
+struct KernelSize {
+  KernelSize(std::int32_t numPhases, float zeroCrossings, float inRate, float outRate)
+      : stretch(std::max(1.0f, inRate / outRate)),
+        length(static_cast<std::int32_t>(
+                   std::lround(2.0f * static_cast<float>(numPhases) * zeroCrossings * stretch)) |
+               1),
+        half(length / 2) {}
+
+  /// Above 1 where the output's rate is the lower one and sets the cutoff.
+  float stretch;
+  std::int32_t length;
+  std::int32_t half;
+};
+
+/// Writes sin(x) / x for x = 0 in the middle and `angle` more for every point to either side.
+void fillSinc(IPP::FloatVector& kernel, double angle, bool direct) {
+  const auto half = static_cast<std::int32_t>(kernel.size() / 2);
+  const double twoCosines = 2 * std::cos(angle);
+  double outer = std::sin((half + 2) * angle);
+  double sine = std::sin((half + 1) * angle);
+  for (std::int32_t k = half; k > 0; --k) {
+    const double inner = direct ? std::sin(k * angle) : twoCosines * sine - outer;
+    outer = sine;
+    sine = inner;
+    kernel[half - k] = kernel[half + k] = static_cast<float>(sine / (k * angle));
+  }
+  kernel[half] = 1;
+}
+
+using Lanes = float __attribute__((vector_size(16)));
+
+inline Lanes product(const float* samples, const float* taps) {
+  Lanes a, b;
+  std::memcpy(&a, samples, sizeof(a));
+  std::memcpy(&b, __builtin_assume_aligned(taps, sizeof(b)), sizeof(b));
+  return a * b;
+}
+
+inline float dotProduct(std::uint32_t length, const float* samples, const float* taps) {
+  Lanes sum = {};
+  std::uint32_t k = 0;
+  for (; k + 16 <= length; k += 16) {
+    sum += (product(samples + k, taps + k) + product(samples + k + 4, taps + k + 4)) +
+           (product(samples + k + 8, taps + k + 8) + product(samples + k + 12, taps + k + 12));
+  }
+  for (; k + 4 <= length; k += 4) sum += product(samples + k, taps + k);
+  float rest = 0;
+  for (; k < length; ++k) rest += samples[k] * taps[k];
+  return (sum[0] + sum[2]) + (sum[1] + sum[3]) + rest;
+}
+
+/// As `dotProduct`, for a start anywhere outside the ring or samples that go on at its other end.
+float dotProductAcrossEnds(std::uint32_t length, const float* ring, std::int64_t ringLength,
+                           std::int64_t start, const float* taps) {
+  std::int64_t index = start % ringLength;
+  if (index < 0) index += ringLength;
+  float sum = 0;
+  for (std::uint32_t k = 0; k < length; ++k) {
+    sum += ring[index] * taps[k];
+    if (++index == ringLength) index = 0;
+  }
+  return sum;
+}
+
+inline float readRing(std::uint32_t length, const float* ring, std::int64_t ringLength, std::int64_t start,
+                      const float* taps) {
+  if (start >= 0 && start + length <= ringLength) return dotProduct(length, ring + start, taps);
+  return dotProductAcrossEnds(length, ring, ringLength, start, taps);
+}
+
+void copyFromRing(const float* ring, std::uint32_t ringLength, std::uint32_t start, std::uint32_t count,
+                  float* dst) {
+  while (count > 0) {
+    const std::uint32_t chunk = std::min(count, ringLength - start);
+    IPP::Copy_Float(chunk, ring + start, dst);
+    dst += chunk;
+    count -= chunk;
+    start = 0;
+  }
+}
+
+std::uint32_t convertedLength(std::uint32_t inRate, std::uint32_t outRate, std::uint32_t count) {
+  if (inRate == 0) return 0;
+  if (inRate == outRate) return count;
+  return static_cast<std::uint32_t>(
+      std::llround(static_cast<float>(outRate) * static_cast<float>(count) / static_cast<float>(inRate)));
+}
+
+void convert(std::uint32_t inRate, std::uint32_t outRate, std::uint32_t count, std::uint32_t numChannels,
+             const float* const* src, std::uint32_t dstLength, float* const* dst,
+             const checked_value<float>& quality) {
+  if (dstLength == 0) return;
+  if (inRate == outRate) {
+    for (std::uint32_t c = 0; c < numChannels; ++c) IPP::Copy_Float(count, src[c], dst[c]);
+    return;
+  }
+  const float zeroCrossings =
+      quality ? std::lerp(kMinZeroCrossings, kMaxZeroCrossings, std::clamp(*quality, 0.0f, 1.0f))
+              : kDefaultZeroCrossings;
+  Resampler resampler(kPhasesForBuffers);
+  resampler.Design(false, zeroCrossings, static_cast<float>(inRate), static_cast<float>(outRate));
+  resampler.Process(src, numChannels, count, dst, 0, dstLength, true, 0.0,
+                    static_cast<double>(inRate) / outRate);
+}
+
+}  // namespace
+
+Resampler::Resampler(std::int32_t numPhases) : m_numPhases(numPhases) {}
+
+void Resampler::Design(bool directSinc, float zeroCrossings, float inRate, float outRate) {
+  if (!(zeroCrossings > 0 && inRate > 0 && outRate > 0)) return;
+  const KernelSize size(m_numPhases, zeroCrossings, inRate, outRate);
+  IPP::FloatVector kernel(size.length);
+  fillSinc(kernel, std::numbers::pi / (double{size.stretch} * m_numPhases), directSinc);
+  ApplyKaiserWindow(kernel.data(), size.length, kNormaliseToMean, kKaiserBeta);
+  // Each phase gets its share of the sum, which makes the gain of each about 1.
+  const float sum = IPP::Sum_Float(size.length, kernel.data());
+  IPP::MulC_Float_InPlace(size.length, kernel.data(), static_cast<float>(m_numPhases) / sum);
+  cutPhases(kernel);
+}
+
+void Resampler::cutPhases(const IPP::FloatVector& kernel) {
+  const auto length = static_cast<std::int32_t>(kernel.size());
+  m_phases.assign(m_numPhases + 1, {});
+  m_taps.clear();
+  std::vector<std::size_t> starts;
+  for (std::int32_t p = 0; p <= m_numPhases; ++p) {
+    const std::int32_t distance = length / 2 - p;
+    // Rounded down: a kernel shorter than a sample on either side begins behind the position.
+    const std::int32_t offset = (distance + m_numPhases) / m_numPhases - 1;
+    const std::int32_t first = distance - offset * m_numPhases;
+    m_phases[p].offset = offset;
+    m_phases[p].length = (length - first) / m_numPhases + 1;
+
+    const std::size_t start = (m_taps.size() + kTapAlignment - 1) / kTapAlignment * kTapAlignment;
+    starts.push_back(start);
+    m_taps.resize(start + m_phases[p].length);
+    for (std::int32_t tap = first, k = 0; tap < length; tap += m_numPhases, ++k) {
+      m_taps[start + k] = kernel[tap];
+    }
+  }
+
+  m_minOffset = m_phases.back().offset;
+  m_maxLength = 0;
+  for (std::size_t p = 0; p < m_phases.size(); ++p) {
+    m_phases[p].taps = m_taps.data() + starts[p];
+    m_minOffset = std::min(m_minOffset, m_phases[p].offset);
+    m_maxLength = std::max(m_maxLength, m_phases[p].length);
+  }
+}
+
+void Resampler::Process(const float* const* src, std::uint32_t numChannels, std::uint32_t ringLength,
+                        float* const* dst, std::uint32_t dstOffset, std::uint32_t count, bool exactCopy,
+                        double position, double step) const {
+  if (count == 0 || m_phases.empty()) return;
+  if (exactCopy && step == 1.0) {
+    const auto start = static_cast<std::uint32_t>(static_cast<std::int64_t>(position + 0.5) % ringLength);
+    for (std::uint32_t c = 0; c < numChannels; ++c) {
+      copyFromRing(src[c], ringLength, start, count, dst[c] + dstOffset);
+    }
+    return;
+  }
+  if (numChannels == 1 && staysInside(ringLength, count, position, step)) {
+    for (std::uint32_t i = 0; i < count; ++i, position += step) {
+      const auto [start, phase] = locate(position);
+      dst[0][dstOffset + i] = dotProduct(phase.length, src[0] + start, phase.taps);
+    }
+    return;
+  }
+  for (std::uint32_t i = 0; i < count; ++i, position += step) {
+    const auto [start, phase] = locate(position);
+    for (std::uint32_t c = 0; c < numChannels; ++c) {
+      dst[c][dstOffset + i] = readRing(phase.length, src[c], ringLength, start, phase.taps);
+    }
+  }
+}
+
+float Resampler::InterpolateAt(const float* src, std::int32_t ringLength, double position) const {
+  if (m_phases.empty()) return 0;
+  const auto [start, phase] = locate(position);
+  return readRing(phase.length, src, ringLength, start, phase.taps);
+}
+
+inline Resampler::Location Resampler::locate(double position) const {
+  const auto whole = static_cast<std::int64_t>(position);
+  const PhaseRec& phase =
+      m_phases[static_cast<std::int32_t>((position - static_cast<double>(whole)) * m_numPhases + 0.5)];
+  return {whole - phase.offset, phase};
+}
+
+/// Whether no read of a call can touch the ring's ends.
+bool Resampler::staysInside(std::uint32_t ringLength, std::uint32_t count, double position,
+                            double step) const {
+  const auto last = static_cast<std::int64_t>(count * step + position) + 1;
+  return static_cast<std::int64_t>(position) > m_minOffset && last - m_minOffset + m_maxLength <= ringLength;
+}
+
+std::uint32_t Resampler::GetHalfLength() const {
+  return m_phases.empty() ? 0 : (m_phases[0].length >> 1) + 2;
+}
+
+std::int32_t Resampler::ComputeHalfLength(std::uint32_t numPhases, float zeroCrossings, float inRate,
+                                          float outRate) {
+  const auto phases = static_cast<std::int32_t>(numPhases);
+  const KernelSize size(phases, zeroCrossings, inRate, outRate);
+  return ((size.length - size.half % phases) / phases + 1) / 2 + 2;
+}
+
+void Resampler::ResampleBuffer(std::uint32_t inRate, std::uint32_t outRate, std::uint32_t count,
+                               const float* src, std::vector<float>& dst, checked_value<float> quality) {
+  dst.resize(convertedLength(inRate, outRate, count));
+  float* const dstPointer = dst.data();
+  convert(inRate, outRate, count, 1, &src, static_cast<std::uint32_t>(dst.size()), &dstPointer, quality);
+}
+
+void Resampler::ResampleChannels(std::uint32_t inRate, std::uint32_t outRate, std::uint32_t count,
+                                 std::uint32_t numChannels, const float* const* src,
+                                 std::vector<std::vector<float>>& dst, checked_value<float> quality) {
+  const std::uint32_t length = convertedLength(inRate, outRate, count);
+  dst.resize(numChannels);
+  std::vector<float*> dstPointers;
+  for (std::vector<float>& channel : dst) {
+    channel.resize(length);
+    dstPointers.push_back(channel.data());
+  }
+  if (numChannels > 0) convert(inRate, outRate, count, numChannels, src, length, dstPointers.data(), quality);
+}
+
+}  // namespace DSP
