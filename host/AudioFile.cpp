@@ -1,0 +1,141 @@
+#include "host/AudioFile.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cmath>
+#include <cstring>
+#include <filesystem>
+
+#include "host/UserError.h"
+
+namespace {
+
+std::string lowerExtension(std::string const& path) {
+  std::string extension = std::filesystem::path(path).extension().string();
+  for (char& c : extension) c = static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
+  return extension.empty() ? extension : extension.substr(1);
+}
+
+/// The file type that the name's extension stands for, or `fallback` when libsndfile knows none.
+int findType(std::string const& path, int fallback) {
+  std::string const extension = lowerExtension(path);
+  if (extension == "wav" || extension.empty()) {
+    return extension.empty() || fallback == SF_FORMAT_WAVEX || fallback == SF_FORMAT_RF64 ? fallback
+                                                                                          : SF_FORMAT_WAV;
+  }
+  if (extension == "aif") return SF_FORMAT_AIFF;
+  int count = 0;
+  sf_command(nullptr, SFC_GET_FORMAT_MAJOR_COUNT, &count, sizeof count);
+  for (int i = 0; i < count; ++i) {
+    SF_FORMAT_INFO type{i, nullptr, nullptr};
+    sf_command(nullptr, SFC_GET_FORMAT_MAJOR, &type, sizeof type);
+    if (extension == type.extension) return type.format & SF_FORMAT_TYPEMASK;
+  }
+  return fallback;
+}
+
+/// The format for the file's type with the sample format of `format`, else the finest that the type has.
+int findFormat(std::string const& path, int format, SF_INFO info) {
+  int const type = findType(path, format & SF_FORMAT_TYPEMASK);
+  info.format = type == (format & SF_FORMAT_TYPEMASK) ? format : type | (format & SF_FORMAT_SUBMASK);
+  if (sf_format_check(&info)) return info.format;
+  for (int samples : {SF_FORMAT_FLOAT, SF_FORMAT_PCM_24, SF_FORMAT_PCM_16, SF_FORMAT_VORBIS, SF_FORMAT_OPUS,
+                      SF_FORMAT_MPEG_LAYER_III}) {
+    info.format = type | samples;
+    if (sf_format_check(&info)) return info.format;
+  }
+  throw UserError("Can't write \"" + path + "\": this kind of file can't hold " +
+                  std::to_string(info.channels) + " channels at " + std::to_string(info.samplerate) + " Hz.");
+}
+
+/// Bits of a whole-number sample; 0 for every other format.
+int wholeBits(int format) {
+  switch (format & SF_FORMAT_SUBMASK) {
+    case SF_FORMAT_PCM_S8:
+    case SF_FORMAT_PCM_U8:
+      return 8;
+    case SF_FORMAT_PCM_16:
+    case SF_FORMAT_ALAC_16:
+      return 16;
+    case SF_FORMAT_PCM_24:
+    case SF_FORMAT_ALAC_24:
+      return 24;
+    case SF_FORMAT_PCM_32:
+    case SF_FORMAT_ALAC_32:
+      return 32;
+    default:
+      return 0;
+  }
+}
+
+/// Why a file couldn't be opened as sound.
+std::string findReason(std::string const& path) {
+  int const descriptor = open(path.c_str(), O_RDONLY);
+  if (descriptor < 0) return std::strerror(errno);
+  struct stat status {};
+  fstat(descriptor, &status);
+  close(descriptor);
+  if (S_ISDIR(status.st_mode)) return "it is a folder";
+  return status.st_size == 0 ? "it is empty" : "it is damaged or of an unknown kind";
+}
+
+}  // namespace
+
+AudioReader::AudioReader(std::string const& path) : m_path(path) {
+  m_file.reset(sf_open(path.c_str(), SFM_READ, &m_info));
+  if (!m_file) throw UserError("Can't read \"" + path + "\": " + findReason(path) + ".");
+  if (m_info.frames <= 0) throw UserError("\"" + path + "\" holds no sound.");
+}
+
+void AudioReader::read(float* samples, unsigned frames) {
+  if (sf_readf_float(m_file.get(), samples, frames) != static_cast<sf_count_t>(frames)) {
+    throw UserError("\"" + m_path + "\" ends before it should; it is damaged.");
+  }
+}
+
+AudioWriter::AudioWriter(std::string const& path, int format, unsigned sampleRate, unsigned channels)
+    : m_path(path), m_replacement(path) {
+  m_info.samplerate = static_cast<int>(sampleRate);
+  m_info.channels = static_cast<int>(channels);
+  m_info.format = findFormat(path, format, m_info);
+  m_file.reset(sf_open_fd(m_replacement.descriptor(), SFM_WRITE, &m_info, SF_FALSE));
+  if (!m_file) throw UserError("Can't write \"" + path + "\": " + sf_strerror(nullptr));
+  sf_command(m_file.get(), SFC_SET_CLIPPING, nullptr, SF_TRUE);
+}
+
+void AudioWriter::write(float const* samples, unsigned frames) {
+  sf_count_t const written = wholeBits(m_info.format) != 0 ? writeWhole(samples, frames)
+                                                           : sf_writef_float(m_file.get(), samples, frames);
+  if (written != static_cast<sf_count_t>(frames)) {
+    throw UserError("Can't write \"" + m_path + "\": " + sf_strerror(m_file.get()));
+  }
+}
+
+/// libsndfile reads whole numbers with one scale and writes floats with another, so the rounding is done
+/// here.
+sf_count_t AudioWriter::writeWhole(float const* samples, unsigned frames) {
+  int const bits = wholeBits(m_info.format);
+  double const scale = std::ldexp(1.0, bits - 1);
+  int const shift = 32 - bits;
+  m_whole.resize(static_cast<size_t>(frames) * static_cast<size_t>(m_info.channels));
+  for (size_t i = 0; i < m_whole.size(); ++i) {
+    double const sample = std::isnan(samples[i]) ? 0 : samples[i];
+    double const value = std::clamp(std::nearbyint(sample * scale), -scale, scale - 1);
+    m_whole[i] = static_cast<int>(static_cast<int64_t>(value) * (int64_t{1} << shift));
+  }
+  return sf_writef_int(m_file.get(), m_whole.data(), frames);
+}
+
+void AudioWriter::finish() {
+  sf_write_sync(m_file.get());
+  int const error = sf_error(m_file.get());
+  int const closed = sf_close(m_file.release());
+  if (error != 0 || closed != 0) {
+    throw UserError("Can't write \"" + m_path + "\": " + sf_error_number(error != 0 ? error : closed));
+  }
+  m_replacement.commit();
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <sndfile.h>
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "host/FileReplacement.h"
+
+struct CloseSoundFile {
+  void operator()(SNDFILE* file) const { sf_close(file); }
+};
+using SoundFile = std::unique_ptr<SNDFILE, CloseSoundFile>;
+
+/// Reads any file that libsndfile knows as interleaved frames. Failures are thrown as `UserError`.
+class AudioReader {
+ public:
+  explicit AudioReader(std::string const& path);
+
+  unsigned sampleRate() const { return static_cast<unsigned>(m_info.samplerate); }
+  unsigned channels() const { return static_cast<unsigned>(m_info.channels); }
+  uint64_t frames() const { return static_cast<uint64_t>(m_info.frames); }
+  /// File type and sample format, as libsndfile codes them.
+  int format() const { return m_info.format; }
+
+  /// Fills `samples` with the next `frames` frames; throws when the file ends before that.
+  void read(float* samples, unsigned frames);
+
+ private:
+  std::string m_path;
+  SF_INFO m_info{};
+  SoundFile m_file;
+};
+
+/// Writes a sound file, which appears under its name only when it is complete. The sample format is that of
+/// `format`, or the next best one when the kind of file that the name asks for doesn't have it. Whole-number
+/// formats get the nearest value, so samples that were only read and written again stay as they were.
+class AudioWriter {
+ public:
+  AudioWriter(std::string const& path, int format, unsigned sampleRate, unsigned channels);
+
+  void write(float const* samples, unsigned frames);
+  void finish();
+
+ private:
+  sf_count_t writeWhole(float const* samples, unsigned frames);
+
+  std::string m_path;
+  FileReplacement m_replacement;
+  SF_INFO m_info{};
+  SoundFile m_file;
+  std::vector<int> m_whole;
+};

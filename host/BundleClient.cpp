@@ -1,0 +1,216 @@
+#include "host/BundleClient.h"
+
+#include <dlfcn.h>
+
+#include <cstdio>
+#include <cstring>
+#include <exception>
+#include <filesystem>
+
+#include "Platform/RunLoop.h"
+#include "host/UserError.h"
+
+namespace {
+
+constexpr const char* kName = "tarvo-host";
+constexpr float kVersion = 1;
+constexpr uint32_t kStandaloneFormat = 0;
+
+/// Code of the speaker layout that sound files with so many channels have; layouts of more than 8 channels
+/// are numbered after their count.
+uint32_t channelConfig(unsigned channels) {
+  constexpr uint32_t kConfigs[] = {0, 1, 3, 4, 5, 6, 7, 9};
+  if (channels >= 1 && channels <= 8) return kConfigs[channels - 1];
+  if (channels >= 9 && channels <= 24) return channels + 8;
+  throw UserError("Sound files may have up to 24 channels, not " + std::to_string(channels) + ".");
+}
+
+template <size_t size>
+void setText(char (&field)[size], std::string const& text) {
+  if (text.size() >= size) throw UserError("The path \"" + text + "\" is too long.");
+  std::memcpy(field, text.c_str(), text.size() + 1);
+}
+
+void logCallback(uint32_t operation, uint32_t argument, void* record) {
+  switch (operation) {
+    case kHostAutomation: {
+      constexpr const char* kKinds[] = {"begin", "value", "end"};
+      auto const& notice = *static_cast<PluginHostAutomationRecord*>(record);
+      std::fprintf(stderr, "host: parameter %u %s %g\n", notice.index,
+                   notice.kind < 3 ? kKinds[notice.kind] : "?", notice.value);
+      break;
+    }
+    case kHostLatencyChanged:
+      std::fprintf(stderr, "host: latency %u samples (%s)\n",
+                   static_cast<PluginResultRecord*>(record)->result,
+                   argument == 0 ? "processing" : "user interface");
+      break;
+    case kHostProperty:
+      std::fprintf(stderr, "host: property 0x%08X\n", static_cast<PluginPropertyRecord*>(record)->selector);
+      break;
+    default:
+      std::fprintf(stderr, "host: operation %u, argument %u\n", operation, argument);
+  }
+}
+
+}  // namespace
+
+void CloseLibrary::operator()(void* library) const {
+  dlclose(library);
+}
+
+BundleClient::BundleClient(std::string const& path, float sampleRate, unsigned channels, bool log)
+    : m_sampleRate(sampleRate), m_log(log) {
+  std::filesystem::path const bundle = std::filesystem::absolute(path).lexically_normal();
+  std::string const name = (bundle.has_filename() ? bundle : bundle.parent_path()).stem().string();
+  std::string const binary = (bundle / "Contents" / "Linux" / (name + ".so")).string();
+  m_library.reset(dlopen(binary.c_str(), RTLD_NOW | RTLD_LOCAL));
+  if (!m_library) throw UserError("Can't load the plug-in: " + std::string(dlerror()) + ".");
+  m_entry = reinterpret_cast<PluginCoreCallbackFunction>(dlsym(m_library.get(), "PluginCoreCallback"));
+  if (m_entry == nullptr) throw UserError("\"" + path + "\" is no plug-in bundle.");
+  describe();
+
+  auto const request = std::make_unique<PluginCreateRecord>();
+  request->hostCallback = &BundleClient::answer;
+  request->hostContext = reinterpret_cast<uint64_t>(this);
+  setText(request->bundlePath, bundle.string());
+  request->creation.formatCode = kStandaloneFormat;
+  request->instance = &m_instance;
+  request->sampleRate = sampleRate;
+  request->channelConfig = channelConfig(channels);
+  demand(kPluginCreate, kPluginThreadUI, request.get(), "be started");
+  readParameters();
+}
+
+BundleClient::~BundleClient() {
+  if (m_instance != nullptr) call(kPluginDestroy, kPluginThreadUI);
+}
+
+uint32_t BundleClient::call(PluginOperation operation, PluginThreadIndex side, void* record) {
+  return m_entry(kPluginInterfaceVersion, operation, side, m_instance, record);
+}
+
+/// For operations that can't fail unless the plug-in is broken.
+void BundleClient::demand(PluginOperation operation, PluginThreadIndex side, void* record, const char* what) {
+  std::string reason;
+  try {
+    uint32_t const status = call(operation, side, record);
+    if (status == kPluginDone) return;
+    reason = "status " + std::to_string(status);
+  } catch (std::exception const& exception) {
+    reason = exception.what();
+  } catch (...) {
+    reason = "unknown failure";
+  }
+  throw UserError("The plug-in can't " + std::string(what) + " (" + reason + ").");
+}
+
+void BundleClient::describe() {
+  auto const description = std::make_unique<PluginDescription>();
+  auto const request = std::make_unique<PluginDescribeRecord>();
+  request->creation.formatCode = kStandaloneFormat;
+  request->description = description.get();
+  demand(kPluginDescribe, kPluginThreadUI, request.get(), "describe itself");
+  m_stateVersion = description->stateVersion;
+}
+
+void BundleClient::readParameters() {
+  PluginCountRecord count{};
+  demand(kPluginGetAutomatableParamCount, kPluginThreadUI, &count, "count its parameters");
+  m_parameters.resize(count.count);
+  PluginAutomatableParamInfoRequest request{count.count, m_parameters.data()};
+  demand(kPluginGetAutomatableParamInfo, kPluginThreadUI, &request, "describe its parameters");
+}
+
+float BundleClient::value(unsigned index) {
+  PluginValueRecord record{index, 0};
+  demand(kPluginGetAutomatableParamValue, kPluginThreadProcessing, &record, "tell a parameter's value");
+  return record.value;
+}
+
+void BundleClient::setValue(unsigned index, float value, PluginThreadIndex side) {
+  PluginValueRecord record{index, value};
+  demand(kPluginSetAutomatableParamValue, side, &record, "set a parameter");
+}
+
+std::vector<char> BundleClient::saveState() {
+  PluginStateChunkRecord state{};
+  state.operation = kPluginStateGetSize;
+  demand(kPluginStateChunk, kPluginThreadUI, &state, "tell the size of its settings");
+  std::vector<char> chunk(state.size);
+  state.operation = kPluginStateWrite;
+  state.buffer = chunk.data();
+  demand(kPluginStateChunk, kPluginThreadUI, &state, "save its settings");
+  if (state.failed != 0) throw UserError("The plug-in can't save its settings.");
+  return chunk;
+}
+
+bool BundleClient::restoreState(std::vector<char>& chunk) {
+  PluginStateChunkRecord state{};
+  state.operation = kPluginStateRestore;
+  state.size = static_cast<uint32_t>(chunk.size());
+  state.buffer = chunk.data();
+  state.version = m_stateVersion;
+  demand(kPluginStateChunk, kPluginThreadUI, &state, "restore its settings");
+  return state.failed == 0;
+}
+
+void BundleClient::start() {
+  demand(kPluginActivate, kPluginThreadUI, nullptr, "be activated");
+  demand(kPluginSettle, kPluginThreadProcessing, nullptr, "prepare for playback");
+}
+
+void BundleClient::stop() {
+  PluginIdleRecord stopped{0, 0};
+  demand(kPluginIdle, kPluginThreadUI, &stopped, "stop");
+  demand(kPluginDeactivate, kPluginThreadUI, nullptr, "be deactivated");
+}
+
+unsigned BundleClient::latency() {
+  PluginResultRecord record{};
+  demand(kPluginGetSystemDelay, kPluginThreadProcessing, &record, "tell its latency");
+  return record.result;
+}
+
+void BundleClient::process(float** channels, unsigned frames, uint64_t position) {
+  PluginTransportBlock transport{};
+  transport.tempo = 120;
+  transport.state = 2;
+  transport.timeSignatureNumerator = 4;
+  transport.timeSignatureDenominator = 4;
+  transport.samplePosition = static_cast<double>(position);
+  transport.samplePositionValid = 1;
+  PluginProcessRecord block{};
+  block.frames = frames;
+  block.channels = channels;
+  block.transport = &transport;
+  demand(kPluginProcess, kPluginThreadProcessing, &block, "render");
+}
+
+void BundleClient::runMainLoop(double seconds) {
+  PlatformRunMainLoop(seconds);
+}
+
+/// The host's side of the plug-in's calls: it has a name and takes notices, and answers nothing else.
+uint32_t BundleClient::answer(uint32_t, uint32_t operation, uint32_t argument, uint64_t context,
+                              void* record) {
+  auto const& client = *reinterpret_cast<BundleClient const*>(context);
+  if (client.m_log) logCallback(operation, argument, record);
+  switch (operation) {
+    case kHostAutomation:
+    case kHostLatencyChanged:
+    case kHostUICodeLeft:
+    case kHostUICodeEntered:
+      return kPluginDone;
+    case kHostGetName: {
+      auto& name = *static_cast<PluginHostNameRecord*>(record);
+      name = {kName, std::strlen(kName), kVersion};
+      return kPluginDone;
+    }
+    case kHostActivated:
+      *static_cast<PluginHostActivationRecord*>(record) = {1, 0, 0};
+      return kPluginDone;
+    default:
+      return kPluginNotSupported;
+  }
+}

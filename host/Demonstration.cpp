@@ -1,0 +1,129 @@
+#include "host/Demonstration.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <numbers>
+
+namespace {
+
+constexpr double kBeatsPerMinute = 84;
+constexpr double kSecondsPerBeat = 60 / kBeatsPerMinute;
+constexpr double kBeats = 36;
+constexpr double kSilentEnd = 1.5;  // seconds
+constexpr float kPeak = 0.7f;
+
+/// Times in beats, pitches as MIDI note numbers.
+struct Note {
+  double start;
+  double length;
+  int pitch;
+};
+
+struct Chord {
+  double start;
+  double length;
+  int pitches[4];
+};
+
+constexpr Chord kChords[] = {
+    {0, 4, {57, 60, 64, 65}},  {4, 2, {55, 58, 62, 64}},  {6, 2, {55, 58, 61, 64}},
+    {8, 4, {53, 57, 60, 62}},  {12, 2, {55, 58, 60, 63}}, {14, 2, {51, 55, 57, 60}},
+    {16, 4, {53, 57, 58, 62}}, {20, 2, {55, 57, 60, 64}}, {22, 2, {53, 57, 60, 62}},
+    {24, 2, {53, 55, 58, 62}}, {26, 2, {52, 55, 58, 62}}, {28, 8, {55, 57, 60, 64}},
+};
+
+constexpr Note kBass[] = {
+    {0, 1.8, 41},  {2, 1.8, 48},  {4, 1.8, 40},  {6, 0.9, 45},  {7, 0.9, 43},  {8, 1.8, 38},
+    {10, 1.8, 45}, {12, 1.8, 36}, {14, 0.9, 41}, {15, 0.9, 39}, {16, 1.8, 46}, {18, 1.8, 41},
+    {20, 1.8, 45}, {22, 1.8, 38}, {24, 1.8, 43}, {26, 0.9, 36}, {27, 0.9, 40}, {28, 7.5, 41},
+};
+
+constexpr Note kMelody[] = {
+    {1, 1, 72},      {2, 0.5, 74},    {2.5, 2.3, 76}, {5, 1, 74},      {6, 1.8, 73},  {8, 3, 69},
+    {11, 0.5, 72},   {11.5, 0.5, 74}, {12, 1.5, 75},  {13.5, 0.5, 74}, {14, 1.8, 72}, {16, 2.5, 74},
+    {18.5, 0.5, 77}, {19, 1, 76},     {20, 1.5, 72},  {21.5, 0.5, 69}, {22, 2, 74},   {24, 1.5, 70},
+    {25.5, 0.5, 72}, {26, 1, 74},     {27, 1, 76},    {28, 5, 72},
+};
+
+double frequency(int pitch) {
+  return 440 * std::exp2((pitch - 69) / 12.0);
+}
+
+/// Rises in `attack` seconds and falls in `release` seconds after the note's length.
+double envelope(double time, double length, double attack, double release) {
+  double const rise = std::min(1.0, time / attack);
+  double const fall = time < length ? 1 : std::max(0.0, 1 - (time - length) / release);
+  return rise * fall * fall;
+}
+
+// Instruments: the phase is in radians, the time in seconds since the note began.
+
+double piano(double phase, double time) {
+  double const bell = 1.6 * std::exp(-5 * time) * std::sin(phase);
+  return std::exp(-1.1 * time) * std::sin(phase + bell);
+}
+
+double bass(double phase, double time) {
+  return std::exp(-1.3 * time) * (std::sin(phase) + 0.5 * std::exp(-4 * time) * std::sin(2 * phase) +
+                                  0.3 * std::exp(-9 * time) * std::sin(3 * phase));
+}
+
+double reed(double phase, double) {
+  return std::sin(phase) + 0.32 * std::sin(3 * phase) + 0.14 * std::sin(5 * phase) +
+         0.05 * std::sin(2 * phase);
+}
+
+class Mixer {
+ public:
+  explicit Mixer(unsigned sampleRate)
+      : m_sampleRate(sampleRate),
+        m_samples(2 * static_cast<size_t>((kBeats * kSecondsPerBeat + kSilentEnd) * sampleRate)) {}
+
+  /// `pan` goes from 0 (left) to 1 (right).
+  void play(Note const& note, double (*instrument)(double, double), double attack, double release,
+            double volume, double pan) {
+    double const length = note.length * kSecondsPerBeat;
+    auto const first = static_cast<size_t>(note.start * kSecondsPerBeat * m_sampleRate);
+    auto const count =
+        std::min(static_cast<size_t>((length + release) * m_sampleRate), m_samples.size() / 2 - first);
+    double const step = 2 * std::numbers::pi * frequency(note.pitch) / m_sampleRate;
+    double const left = volume * std::cos(pan * std::numbers::pi / 2);
+    double const right = volume * std::sin(pan * std::numbers::pi / 2);
+    for (size_t i = 0; i < count; ++i) {
+      double const time = static_cast<double>(i) / m_sampleRate;
+      double const sample =
+          envelope(time, length, attack, release) * instrument(step * static_cast<double>(i), time);
+      m_samples[2 * (first + i)] += static_cast<float>(left * sample);
+      m_samples[2 * (first + i) + 1] += static_cast<float>(right * sample);
+    }
+  }
+
+  std::vector<float> finish() {
+    float peak = 0;
+    for (float sample : m_samples) peak = std::max(peak, std::abs(sample));
+    for (float& sample : m_samples) sample *= kPeak / peak;
+    return std::move(m_samples);
+  }
+
+ private:
+  unsigned m_sampleRate;
+  std::vector<float> m_samples;
+};
+
+}  // namespace
+
+std::vector<float> makeDemonstration(unsigned sampleRate) {
+  Mixer mixer(sampleRate);
+  for (Chord const& chord : kChords) {
+    for (size_t i = 0; i < std::size(chord.pitches); ++i) {
+      // Rolled a little from the lowest note up, and spread over the stage.
+      double const roll = 0.03 * static_cast<double>(i);
+      mixer.play({chord.start + roll, chord.length - roll, chord.pitches[i]}, piano, 0.004, 0.25, 0.16,
+                 0.3 + 0.1 * static_cast<double>(i));
+    }
+  }
+  for (Note const& note : kBass) mixer.play(note, bass, 0.005, 0.12, 0.34, 0.5);
+  for (Note const& note : kMelody) mixer.play(note, reed, 0.035, 0.12, 0.2, 0.58);
+  return mixer.finish();
+}

@@ -1,0 +1,69 @@
+#include "host/FileReplacement.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <utility>
+
+#include "host/UserError.h"
+
+namespace {
+
+[[noreturn]] void fail(std::string const& target, int error) {
+  throw UserError("Can't write \"" + target + "\": " + std::strerror(error) + ".");
+}
+
+/// The rights of the file that is replaced, else those that every new file gets.
+mode_t findMode(std::string const& target) {
+  struct stat status {};
+  if (stat(target.c_str(), &status) == 0) return status.st_mode & 0777;
+  mode_t const mask = umask(0);
+  umask(mask);
+  return 0666 & ~mask;
+}
+
+}  // namespace
+
+FileReplacement::FileReplacement(std::string const& target) : m_shownTarget(target) {
+  std::error_code error;
+  std::filesystem::path const path = std::filesystem::weakly_canonical(target, error);
+  if (error) fail(target, error.value());
+  if (std::filesystem::is_directory(path)) fail(target, EISDIR);
+  if (std::filesystem::exists(path) && !std::filesystem::is_regular_file(path)) {
+    throw UserError("Can't write \"" + target + "\": it is no ordinary file.");
+  }
+  m_target = path.string();
+  m_temporary = (path.parent_path() / ".").string();
+  m_temporary += path.filename().string() + ".XXXXXX";
+  m_descriptor = mkstemp(m_temporary.data());
+  if (m_descriptor < 0) fail(target, errno);
+  fchmod(m_descriptor, findMode(m_target));
+}
+
+FileReplacement::~FileReplacement() {
+  if (m_descriptor < 0) return;
+  close(m_descriptor);
+  unlink(m_temporary.c_str());
+}
+
+void FileReplacement::write(char const* bytes, size_t size) {
+  while (size != 0) {
+    ssize_t const written = ::write(m_descriptor, bytes, size);
+    if (written < 0 && errno != EINTR) fail(m_shownTarget, errno);
+    if (written <= 0) continue;
+    bytes += written;
+    size -= static_cast<size_t>(written);
+  }
+}
+
+void FileReplacement::commit() {
+  if (fsync(m_descriptor) != 0 || std::rename(m_temporary.c_str(), m_target.c_str()) != 0) {
+    fail(m_shownTarget, errno);
+  }
+  close(std::exchange(m_descriptor, -1));
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <cstddef>
+#include <string>
+
+/// A file that takes the place of another only once it is complete: until `commit` everything goes to a
+/// temporary file beside the target, which disappears with this object. Failures are thrown as `UserError`.
+class FileReplacement {
+ public:
+  explicit FileReplacement(std::string const& target);
+  ~FileReplacement();
+  FileReplacement(FileReplacement const&) = delete;
+  FileReplacement& operator=(FileReplacement const&) = delete;
+
+  /// Open for reading and writing; closed by `commit` or the destructor.
+  int descriptor() const { return m_descriptor; }
+
+  void write(char const* bytes, size_t size);
+
+  void commit();
+
+ private:
+  std::string m_shownTarget;
+  std::string m_target;
+  std::string m_temporary;
+  int m_descriptor;
+};

@@ -1,0 +1,100 @@
+#include "host/Options.h"
+
+#include "host/ParseNumber.h"
+#include "host/UserError.h"
+
+const char* const kHelp =
+    R"(Plays a sound file through Tarvo, as if from an old record.
+
+  run IN OUT [OPTION]...   renders the file IN into the file OUT
+  run [OPTION]...          renders a short piece of music, before and after
+
+The output has the format and length of the input, unless its name asks for another kind of file.
+
+  --set "NAME=VALUE"         sets a parameter: a number, the name of a choice, or on or off
+  --set "NAME=VALUE@SECONDS" changes it during playback
+  --list                     prints every parameter with its range, units and present value
+  --load-state FILE          begins with the settings in FILE
+  --save-state FILE          writes the settings to FILE
+  --block N                  renders N frames at a time, 1 to 65536 (512 without it)
+  --log                      shows what the plug-in tells its host
+  --bundle FOLDER            loads the plug-in from another bundle
+  --help                     shows this text
+
+With --list or --save-state and no files, nothing is rendered.
+)";
+
+namespace {
+
+constexpr unsigned kLargestBlock = 65536;
+
+ParameterChange parseChange(std::string const& text) {
+  size_t const equals = text.find('=');
+  if (equals == text.npos || equals == 0 || equals + 1 == text.size()) {
+    throw UserError("--set takes \"NAME=VALUE\" or \"NAME=VALUE@SECONDS\", not \"" + text + "\".");
+  }
+  ParameterChange change{text.substr(0, equals), text.substr(equals + 1), {}};
+  size_t const at = change.value.rfind('@');
+  if (at == std::string::npos) return change;
+  change.seconds = parseNumber(change.value.substr(at + 1));
+  if (at == 0 || !change.seconds || *change.seconds < 0) {
+    throw UserError("\"" + text + "\" needs a value before the \"@\" and the seconds after it.");
+  }
+  change.value.resize(at);
+  return change;
+}
+
+unsigned parseBlockSize(std::string const& text) {
+  std::optional<double> const size = parseNumber(text);
+  if (!size || *size < 1 || *size > kLargestBlock || *size != static_cast<unsigned>(*size)) {
+    throw UserError("--block takes a whole number from 1 to " + std::to_string(kLargestBlock) + ", not \"" +
+                    text + "\".");
+  }
+  return static_cast<unsigned>(*size);
+}
+
+}  // namespace
+
+Options parseOptions(std::vector<std::string> const& arguments) {
+  Options options;
+  std::vector<std::string> files;
+  bool onlyFiles = false;
+  for (size_t i = 0; i < arguments.size(); ++i) {
+    std::string const& argument = arguments[i];
+    auto const next = [&]() -> std::string const& {
+      if (++i == arguments.size() || arguments[i].empty())
+        throw UserError(argument + " needs something after it.");
+      return arguments[i];
+    };
+    if (onlyFiles || !argument.starts_with('-')) {
+      files.push_back(argument);
+    } else if (argument == "--") {
+      onlyFiles = true;
+    } else if (argument == "--set") {
+      options.changes.push_back(parseChange(next()));
+    } else if (argument == "--block") {
+      options.blockSize = parseBlockSize(next());
+    } else if (argument == "--load-state") {
+      options.loadState = next();
+    } else if (argument == "--save-state") {
+      options.saveState = next();
+    } else if (argument == "--bundle") {
+      options.bundle = next();
+    } else if (argument == "--list") {
+      options.list = true;
+    } else if (argument == "--log") {
+      options.log = true;
+    } else if (argument == "--help" || argument == "-h") {
+      options.help = true;
+    } else {
+      throw UserError("There is no option \"" + argument + "\"; --help lists them.");
+    }
+  }
+  if (options.help || files.empty()) return options;
+  if (files.size() != 2 || files[0].empty() || files[1].empty()) {
+    throw UserError("Give two files, the one to read and the one to write, or none for the demonstration.");
+  }
+  options.input = files[0];
+  options.output = files[1];
+  return options;
+}

@@ -1,0 +1,142 @@
+/// Plays sound files through the plug-in: loads the bundle the way a host-format wrapper does and talks to
+/// nothing but its entry point.
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <exception>
+#include <filesystem>
+#include <fstream>
+
+#include "host/AudioFile.h"
+#include "host/BundleClient.h"
+#include "host/Demonstration.h"
+#include "host/FileReplacement.h"
+#include "host/Options.h"
+#include "host/Parameters.h"
+#include "host/Renderer.h"
+#include "host/UserError.h"
+
+namespace {
+
+constexpr unsigned kSampleRate = 44100;  // without an input file
+constexpr const char* kBefore = "tarvo-before.wav";
+constexpr const char* kAfter = "tarvo-after.wav";
+
+std::string findBundle(Options const& options) {
+  if (!options.bundle.empty()) return options.bundle;
+  return (std::filesystem::canonical("/proc/self/exe").parent_path().parent_path() / "Tarvo.bundle").string();
+}
+
+void loadState(BundleClient& plugin, std::string const& path) {
+  std::ifstream file(path, std::ios::binary);
+  std::vector<char> chunk((std::istreambuf_iterator<char>(file)), {});
+  if (!file || chunk.empty()) throw UserError("Can't read settings from \"" + path + "\".");
+  if (!plugin.restoreState(chunk)) throw UserError("\"" + path + "\" holds no settings of this plug-in.");
+}
+
+void saveState(BundleClient& plugin, std::string const& path) {
+  // Changes made during playback reach the saved values on the plug-in's next turn of its timer.
+  plugin.runMainLoop(0.25);
+  std::vector<char> const chunk = plugin.saveState();
+  FileReplacement file(path);
+  file.write(chunk.data(), chunk.size());
+  file.commit();
+}
+
+/// Applies what holds from the start on and returns the rest by time. `frames` is the length of the playback.
+std::vector<TimedChange> applyChanges(BundleClient& plugin, Options const& options, unsigned sampleRate,
+                                      uint64_t frames) {
+  std::vector<TimedChange> timed;
+  for (ParameterChange const& change : options.changes) {
+    unsigned const index = findParameter(plugin.parameters(), change.name);
+    float const value = parseValue(plugin.parameters()[index], change.value);
+    if (!change.seconds) {
+      plugin.setValue(index, value, kPluginThreadUI);
+    } else if (*change.seconds * sampleRate < static_cast<double>(frames)) {
+      timed.push_back({static_cast<uint64_t>(*change.seconds * sampleRate), index, value});
+    } else {
+      throw UserError("The sound ends before \"" + change.name + "\" is to change.");
+    }
+  }
+  std::ranges::stable_sort(timed, {}, &TimedChange::frame);
+  return timed;
+}
+
+void list(BundleClient& plugin) {
+  size_t widest = 0;
+  for (PluginAutomatableParamInfo const& info : plugin.parameters()) {
+    widest = std::max(widest, std::string(info.name).size());
+  }
+  for (unsigned index = 0; index < plugin.parameters().size(); ++index) {
+    PluginAutomatableParamInfo const& info = plugin.parameters()[index];
+    std::printf("%-*s  %-12s  %s\n", static_cast<int>(widest), info.name,
+                formatValue(info, plugin.value(index)).c_str(), formatRange(info).c_str());
+  }
+}
+
+void writeDemonstration(std::string const& path) {
+  std::vector<float> const samples = makeDemonstration(kSampleRate);
+  AudioWriter file(path, SF_FORMAT_WAV | SF_FORMAT_PCM_24, kSampleRate, 2);
+  file.write(samples.data(), static_cast<unsigned>(samples.size() / 2));
+  file.finish();
+}
+
+void play(Options const& options) {
+  using Seconds = std::chrono::duration<double>;
+  AudioReader input(options.input);
+  BundleClient plugin(findBundle(options), static_cast<float>(input.sampleRate()), input.channels(),
+                      options.log);
+  if (!options.loadState.empty()) loadState(plugin, options.loadState);
+  std::vector<TimedChange> const changes = applyChanges(plugin, options, input.sampleRate(), input.frames());
+
+  AudioWriter output(options.output, input.format(), input.sampleRate(), input.channels());
+  auto const start = std::chrono::steady_clock::now();
+  render(plugin, input, output, changes, options.blockSize);
+  Seconds const taken = std::chrono::steady_clock::now() - start;
+  output.finish();
+  if (!options.saveState.empty()) saveState(plugin, options.saveState);
+  if (options.list) list(plugin);
+
+  double const length = static_cast<double>(input.frames()) / input.sampleRate();
+  std::printf("Rendered %.1f s in %.2f s: %.0f times real time.\n", length, taken.count(),
+              length / taken.count());
+}
+
+/// Shows or saves the settings without playing anything.
+void configure(Options const& options) {
+  BundleClient plugin(findBundle(options), kSampleRate, 2, options.log);
+  if (!options.loadState.empty()) loadState(plugin, options.loadState);
+  applyChanges(plugin, options, kSampleRate, 0);
+  if (!options.saveState.empty()) saveState(plugin, options.saveState);
+  if (options.list) list(plugin);
+}
+
+void run(Options options) {
+  if (options.help) {
+    std::fputs(kHelp, stdout);
+  } else if (!options.input.empty()) {
+    play(options);
+  } else if (options.list || !options.saveState.empty()) {
+    configure(options);
+  } else {
+    options.input = kBefore;
+    options.output = kAfter;
+    writeDemonstration(options.input);
+    play(options);
+    std::printf("Before: %s\nAfter:  %s\n", std::filesystem::absolute(kBefore).c_str(),
+                std::filesystem::absolute(kAfter).c_str());
+  }
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  try {
+    run(parseOptions({argv + 1, argv + argc}));
+    return 0;
+  } catch (std::exception const& exception) {
+    std::fprintf(stderr, "%s\n", exception.what());
+    return 1;
+  }
+}

@@ -1,0 +1,196 @@
+/// Runs the host program as a user would, with a bundle whose effect is known exactly.
+
+#include <gtest/gtest.h>
+#include <sndfile.h>
+#include <sys/wait.h>
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <string>
+#include <vector>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr int kRate = 44100;
+constexpr int kFrames = 3000;
+constexpr const char* kHost = TARVO_BUILD_DIR "/bin/tarvo-host";
+constexpr const char* kBundle = TARVO_BUILD_DIR "/tests/Fake.bundle";
+
+struct Result {
+  int status;
+  std::string text;  ///< output and errors
+};
+
+class Program : public testing::Test {
+ protected:
+  void SetUp() override {
+    m_home = fs::current_path();
+    m_folder = fs::temp_directory_path() / ("tarvo-host-" + std::to_string(getpid()) +
+                                            testing::UnitTest::GetInstance()->current_test_info()->name());
+    fs::create_directory(m_folder);
+    fs::current_path(m_folder);
+  }
+  void TearDown() override {
+    fs::current_path(m_home);
+    fs::remove_all(m_folder);
+  }
+
+  static Result run(std::string const& arguments) {
+    std::string const command =
+        std::string("'") + kHost + "' --bundle '" + kBundle + "' " + arguments + " 2>&1";
+    FILE* pipe = popen(command.c_str(), "r");
+    Result result{};
+    std::array<char, 256> buffer;
+    while (fgets(buffer.data(), buffer.size(), pipe) != nullptr) result.text += buffer.data();
+    int const status = pclose(pipe);
+    result.status = WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+    return result;
+  }
+
+  /// A tone that uses the whole range of the sample format.
+  static std::vector<int> writeTone(std::string const& path, int format, int channels = 2) {
+    SF_INFO info{};
+    info.samplerate = kRate;
+    info.channels = channels;
+    info.format = format;
+    std::vector<int> samples(static_cast<size_t>(kFrames * channels));
+    uint32_t state = 1;
+    for (int& sample : samples) sample = static_cast<int>(state = state * 1664525 + 1013904223);
+    samples[0] = INT32_MIN;
+    samples[1] = INT32_MAX;
+    SNDFILE* file = sf_open(path.c_str(), SFM_WRITE, &info);
+    sf_writef_int(file, samples.data(), kFrames);
+    sf_close(file);
+    return read(path);
+  }
+
+  static std::vector<int> read(std::string const& path, SF_INFO* out = nullptr) {
+    SF_INFO info{};
+    SNDFILE* file = sf_open(path.c_str(), SFM_READ, &info);
+    if (file == nullptr) return {};
+    std::vector<int> samples(static_cast<size_t>(info.frames * info.channels));
+    sf_readf_int(file, samples.data(), info.frames);
+    sf_close(file);
+    if (out != nullptr) *out = info;
+    return samples;
+  }
+
+  static size_t countFiles() {
+    return static_cast<size_t>(std::distance(fs::directory_iterator("."), fs::directory_iterator()));
+  }
+
+ private:
+  fs::path m_home;
+  fs::path m_folder;
+};
+
+TEST_F(Program, KeepsFormatLengthAndEverySampleOfAnEffectThatOnlyDelays) {
+  struct {
+    const char* name;
+    int format;
+    int channels;
+    int block;
+  } const cases[] = {
+      {"16.wav", SF_FORMAT_WAV | SF_FORMAT_PCM_16, 2, 512},
+      {"24.wav", SF_FORMAT_WAV | SF_FORMAT_PCM_24, 1, 1},
+      {"u8.wav", SF_FORMAT_WAV | SF_FORMAT_PCM_U8, 2, 99},
+      {"f.wav", SF_FORMAT_WAV | SF_FORMAT_FLOAT, 2, 100},
+      {"24.flac", SF_FORMAT_FLAC | SF_FORMAT_PCM_24, 2, 101},
+      {"16.aiff", SF_FORMAT_AIFF | SF_FORMAT_PCM_16, 1, 65536},
+  };
+  for (auto const& c : cases) {
+    SCOPED_TRACE(c.name);
+    std::vector<int> const before = writeTone(c.name, c.format, c.channels);
+    Result const result = run(std::string(c.name) + " out-" + c.name + " --block " + std::to_string(c.block));
+    ASSERT_EQ(result.status, 0) << result.text;
+    EXPECT_NE(result.text.find("times real time"), std::string::npos);
+    SF_INFO info{};
+    EXPECT_EQ(read(std::string("out-") + c.name, &info), before);
+    EXPECT_EQ(info.format, c.format);
+    EXPECT_EQ(info.samplerate, kRate);
+  }
+}
+
+TEST_F(Program, ChangesParametersOnTheExactFrame) {
+  std::vector<int> const before = writeTone("in.wav", SF_FORMAT_WAV | SF_FORMAT_PCM_16, 1);
+  Result const result =
+      run("in.wav in.wav --set gain=0@0.02 --set 'Tarvo: Invert=on' --set gain=1@0.04 --list");
+  ASSERT_EQ(result.status, 0) << result.text;
+  EXPECT_NE(result.text.find("Tarvo: Invert  on"), std::string::npos) << result.text;
+  EXPECT_NE(result.text.find("33, 45, 78 RPM"), std::string::npos) << result.text;
+  std::vector<int> const after = read("in.wav");
+  ASSERT_EQ(after.size(), before.size());
+  for (int i = 0; i < kFrames; ++i) {
+    int const inverted = static_cast<int>(std::min<int64_t>(-int64_t{before[i]}, INT32_MAX & ~0xFFFF));
+    ASSERT_EQ(after[i], i >= 882 && i < 1764 ? 0 : inverted) << i;
+  }
+}
+
+TEST_F(Program, SavesAndLoadsSettings) {
+  ASSERT_EQ(run("--set speed=78 --set gain=0.25 --save-state settings").status, 0);
+  Result const result = run("--load-state settings --set gain=2 --list");
+  EXPECT_EQ(result.status, 0);
+  EXPECT_NE(result.text.find("Tarvo: Speed   78"), std::string::npos) << result.text;
+  EXPECT_NE(result.text.find("Tarvo: Gain    2 "), std::string::npos) << result.text;
+}
+
+TEST_F(Program, SaysInOneSentenceWhatIsWrongAndWritesNothing) {
+  writeTone("in.wav", SF_FORMAT_WAV | SF_FORMAT_PCM_16);
+  std::ofstream("empty.wav");
+  std::ofstream("text.wav") << "no sound at all, but some words";
+  std::ofstream("damaged") << "x";
+  std::ofstream("old.wav") << "old";
+  fs::create_directory("folder");
+  SF_INFO info{0, kRate, 1, SF_FORMAT_WAV | SF_FORMAT_PCM_16, 0, 0};
+  sf_close(sf_open("silent.wav", SFM_WRITE, &info));
+  size_t const files = countFiles();
+
+  for (const char* arguments : {
+           "missing.wav out.wav",
+           "empty.wav out.wav",
+           "text.wav old.wav",
+           "silent.wav out.wav",
+           "folder out.wav",
+           "in.wav folder",
+           "in.wav nowhere/out.wav",
+           "in.wav /dev/null",
+           "in.wav",
+           "in.wav old.wav --set wear=1",
+           "in.wav old.wav --set gain=3",
+           "in.wav old.wav --set gain=loud",
+           "in.wav old.wav --set speed=16",
+           "in.wav old.wav --set gain=1@99",
+           "in.wav old.wav --load-state damaged",
+           "in.wav old.wav --load-state missing",
+           "in.wav old.wav --block none",
+           "in.wav old.wav --bundle folder",
+           "--list --save-state nowhere/settings",
+           "--nonsense",
+       }) {
+    Result const result = run(arguments);
+    EXPECT_EQ(result.status, 1) << arguments << "\n" << result.text;
+    EXPECT_EQ(std::ranges::count(result.text, '\n'), 1) << arguments << "\n" << result.text;
+    EXPECT_TRUE(result.text.ends_with(".\n")) << result.text;
+    EXPECT_EQ(countFiles(), files) << arguments;
+    EXPECT_EQ(fs::file_size("old.wav"), 3u) << arguments;
+  }
+}
+
+TEST_F(Program, RendersADemonstrationWithoutFiles) {
+  Result const result = run("--set invert=on");
+  ASSERT_EQ(result.status, 0) << result.text;
+  SF_INFO info{};
+  std::vector<int> const before = read("tarvo-before.wav", &info);
+  std::vector<int> const after = read("tarvo-after.wav");
+  EXPECT_GT(info.frames, 10 * kRate);
+  EXPECT_NE(result.text.find((fs::current_path() / "tarvo-after.wav").string()), std::string::npos);
+  ASSERT_EQ(after.size(), before.size());
+  for (size_t i = 0; i < after.size(); ++i) ASSERT_EQ(after[i], -before[i]) << i;
+}
+
+}  // namespace
