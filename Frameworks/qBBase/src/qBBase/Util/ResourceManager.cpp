@@ -1,0 +1,132 @@
+#include "qBBase/Util/ResourceManager.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "qBBase/Util/Dir.h"
+#include "qBBase/Util/Exception.h"
+#include "qBBase/Util/File.h"
+#include "qBBase/Util/Path.h"
+
+namespace {
+
+constexpr uint64_t kLargestFile = 100'000'000;
+
+uint32_t readLittleEndian(const uint8_t* bytes) {
+  return bytes[0] | bytes[1] << 8 | bytes[2] << 16 | static_cast<uint32_t>(bytes[3]) << 24;
+}
+
+std::pair<const uint8_t*, uint32_t> view(std::vector<uint8_t> const& bytes) {
+  if (bytes.empty()) return {nullptr, 0};
+  return {bytes.data(), static_cast<uint32_t>(bytes.size())};
+}
+
+uint32_t modificationTime(Util::File const& file) {
+  Util::File::FileTime time;
+  file.GetFileTime(time);
+  return time.modificationTime;
+}
+
+}  // namespace
+
+ResourceManager& ResourceManager::Instance() {
+  static ResourceManager manager;
+  return manager;
+}
+
+bool ResourceManager::Load(String const& bundleFolder, checked_value<String> const& fileName) try {
+  std::lock_guard lock(m_loading);
+  if (m_data) return true;
+  const String name = fileName.value_or("resources.resembed");
+  Bytes bytes;
+  bool found = false;
+  for (const char* folder : {"Contents/Resources/", "Resources/"}) {
+    Util::File file(Util::Path::Concat(bundleFolder, folder + name));
+    if (!file.Exists()) continue;
+    file.Open(Util::File::kRead);
+    const checked_value<uint64_t> size = file.GetSize();
+    if (!size || *size > kLargestFile) return false;
+    bytes = file.ReadRemaining();
+    found = true;
+  }
+  Directory directory;
+  if (!found || !readDirectory(bytes, directory)) return false;
+  m_file = std::move(bytes);
+  m_directory = std::move(directory);
+  m_data = m_file.data();
+  return true;
+} catch (Util::Exception::FileIO const&) {
+  return false;
+}
+
+/// Per resource a name with a 0 behind it, its offset and its size; another 0 ends the directory. False when
+/// it runs past the end of the file. A resource that does is left out.
+bool ResourceManager::readDirectory(Bytes const& file, Directory& directory) {
+  const uint8_t* position = file.data();
+  const uint8_t* const end = position + file.size();
+  while (position < end && *position != 0) {
+    const uint8_t* nameEnd = std::find(position, end, 0);
+    if (end - nameEnd < 9) return false;
+    const String name(reinterpret_cast<const char*>(position));
+    const Span span{readLittleEndian(nameEnd + 1), readLittleEndian(nameEnd + 5)};
+    if (uint64_t{span.offset} + span.size <= file.size()) directory[name] = span;
+    position = nameEnd + 9;
+  }
+  return position < end;
+}
+
+void ResourceManager::GetResource(String const& name, const uint8_t*& data, uint32_t& size) {
+  std::tie(data, size) = GetResourceData(name);
+}
+
+std::pair<const uint8_t*, uint32_t> ResourceManager::GetResourceData(String const& name) {
+  if (name.IsEmpty()) return {nullptr, 0};
+  if (m_hasOverride) {
+    const auto found = findOverride(name);
+    if (found.first) return found;
+  }
+  const uint8_t* data = m_data;
+  if (!data) return {nullptr, 0};
+  const auto entry = m_directory.find(name);
+  if (entry == m_directory.end()) return {nullptr, 0};
+  return {data + entry->second.offset, entry->second.size};
+}
+
+/// A file that can't be read, for instance because it has just been deleted, counts as none.
+std::pair<const uint8_t*, uint32_t> ResourceManager::findOverride(String const& name) try {
+  std::lock_guard lock(m_overrideLock);
+  if (!m_override.folder || !Util::Dir(*m_override.folder).Exists()) return {nullptr, 0};
+  const String path = Util::Path::Concat(*m_override.folder, name);
+  Util::File file(path);
+  if (!file.Exists()) return {nullptr, 0};
+  auto& versions = m_override.versions[path];
+  const auto known = versions.find(modificationTime(file));
+  if (known != versions.end()) return view(*known->second);
+
+  file.Open(Util::File::kRead);
+  auto bytes = std::make_unique<Bytes>(file.ReadRemaining());
+  // The file may have been written meanwhile: a version that was handed out under this time stays.
+  const auto added = versions.try_emplace(modificationTime(file), std::move(bytes));
+  return view(*added.first->second);
+} catch (Util::Exception::FileIO const&) {
+  return {nullptr, 0};
+}
+
+std::vector<ResourceManager::DirectoryEntry> ResourceManager::GetDirectory() const {
+  std::vector<DirectoryEntry> entries;
+  if (!m_data) return entries;
+  for (auto const& [name, span] : m_directory) entries.push_back({name, span.offset, span.size});
+  return entries;
+}
+
+void ResourceManager::SetOverrideFolder(checked_value<String> folder) {
+  std::lock_guard lock(m_overrideLock);
+  if (folder->IsEmpty()) folder.reset();
+  m_hasOverride = folder.has_value();
+  m_override.folder = std::move(folder);
+}
+
+checked_value<String> ResourceManager::GetOverrideFolder() const {
+  std::lock_guard lock(m_overrideLock);
+  return m_override.folder;
+}
