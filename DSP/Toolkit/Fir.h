@@ -22,6 +22,20 @@
 /// of a processing thread that runs meanwhile.
 class Fir {
  public:
+  /// One band of an equaliser.
+  struct Band {
+    enum Type : std::uint32_t { kBell, kLowpass, kHighpass, kLowShelf, kHighShelf };
+
+    float frequency = 1000;  ///< centre or corner, Hz
+    float gain = 0;          ///< dB, of bells and shelves
+    /// A bell's skirts span 1/q of the natural logarithm of frequency; all other transitions span q^-1.5.
+    /// Without a q above 0 the band contributes nothing.
+    float q = 1;
+    float scale = 1;             ///< multiplies whatever dB the band contributes
+    float phaseMix = 0;          ///< -1 minimum phase, 0 linear phase, 1 maximum phase, and between
+    std::uint32_t type = kBell;  ///< unknown types contribute nothing
+  };
+
   explicit Fir(DSP::ProcessingMemoryPool* memoryPool = nullptr, DSP::ProcessingFFTPool* fftPool = nullptr);
   /// Prepares designs of `realSize` taps, and conversions to minimum phase on `complexSize` points.
   Fir(std::uint32_t realSize, std::uint32_t complexSize, DSP::ProcessingMemoryPool* memoryPool = nullptr,
@@ -65,9 +79,51 @@ class Fir {
   void DesignMinimumPhase(const float* magnitude, std::uint32_t size, float* taps, std::uint32_t fftSize,
                           float beta);
 
+  /// Sums the bands' dB into `out`, as linear gains unless `keepDecibels`. The flat top of a bell reaches 2 *
+  /// `widthFactor` bins to either side.
+  static void ComputeBandResponse(const Band* bands, std::uint32_t count, float* out, std::uint32_t size,
+                                  bool keepDecibels, std::uint32_t widthFactor, float sampleRate);
+  /// An equaliser of N - 1 taps, with the phase that each band asks for. Its largest tap stands at N/2 - 1,
+  /// which is its latency. `taps` takes N values, the last of them 0. Needs the real transforms of N and 2N,
+  /// and for any phase but the linear one the complex transform of 4N.
+  void DesignEQ(const Band* bands, std::uint32_t count, std::uint32_t size, float* taps, float sampleRate,
+                float beta);
+  /// The same for three gain curves, which multiply: of minimum, linear and maximum phase.
+  void DesignMixedPhase(const float* minimumMagnitude, const float* linearMagnitude,
+                        const float* maximumMagnitude, std::uint32_t size, float* taps, float beta);
+
+  /// The roll-off of low-pass and high-pass bands, in dB per octave.
+  static float QToSlope(float q);
+  static float SlopeToQ(float dbPerOctave);
+
+  // Gains of a cascade of `count` second-order records, to feed the designs above. With `multiply` they
+  // multiply what stands in `out`.
+
+  /// For analog prototypes, see `SetAnalogLowpass` and its kin.
+  static void ComputeAnalogResponse(const double* records, std::uint32_t count, float* out,
+                                    std::uint32_t size, bool multiply, float sampleRate);
+  static void ComputeIIRResponse(const double* taps, std::uint32_t count, float* out, std::uint32_t size,
+                                 bool multiply);
+
+  // Measurements of `numTaps` taps on the bins of a real transform of `size` points, which must be prepared.
+
+  /// Gain, phase without the bulk delay, and the phase delay that this leaves (samples). Any of them may be
+  /// null. The phase is wrapped to -pi ... pi unless `keepUnwrapped`.
+  void AnalyzeResponse(const float* taps, std::uint32_t numTaps, std::uint32_t size, float* magnitude,
+                       float* phase, bool keepUnwrapped, double* phaseDelay);
+  void ComputePhaseResponse(const float* taps, std::uint32_t numTaps, std::uint32_t size, float* phase,
+                            bool unwrap);
+  /// In samples, less `offset`. Bins without any gain tend to 0.
+  void ComputeGroupDelay(const float* taps, std::uint32_t numTaps, std::uint32_t size, float* delay,
+                         float offset);
+
  private:
   using RealFFTPtr = std::shared_ptr<IPP::FFTState_Float>;
   using ComplexFFTPtr = std::shared_ptr<IPP::FFTState_Complex_Double_Deinterleaved>;
+
+  /// The size/2 + 1 bins of the taps' spectrum; false without a transform.
+  bool computeSpectrum(const float* taps, std::uint32_t numTaps, std::uint32_t size,
+                       IPP::Complex_Float* spectrum);
 
   DSP::ProcessingMemoryPool* m_memoryPool;
   DSP::ProcessingFFTPool* m_fftPool;

@@ -9,6 +9,8 @@
 #include <utility>
 #include <vector>
 
+#include "DSP/Toolkit/IIRTaps.h"
+
 namespace {
 
 constexpr double kTwoPi = 2 * std::numbers::pi;
@@ -170,6 +172,132 @@ TEST(Fir, WorksOnTheHostsPools) {
   alone.DesignMinimumPhase(target.data(), 256, expected.data(), 1024, 9);
   hosted.DesignMinimumPhase(target.data(), 256, taps.data(), 1024, 9);
   EXPECT_EQ(taps, expected);
+}
+
+/// What the bands add up to at a frequency, in dB.
+double bandDb(const std::vector<Fir::Band>& bands, double frequency) {
+  constexpr std::uint32_t kSize = 65536;
+  constexpr float kSampleRate = 48000;
+  std::vector<float> response(kSize / 2 + 1);
+  Fir::ComputeBandResponse(bands.data(), std::uint32_t(bands.size()), response.data(), kSize, true, 1,
+                           kSampleRate);
+  return response[std::size_t(std::lround(frequency * kSize / kSampleRate))];
+}
+
+TEST(FirEQ, BandsHaveTheirShape) {
+  using Band = Fir::Band;
+  const double e = std::numbers::e;
+  const struct {
+    const char* name;
+    Band band;
+    std::vector<std::pair<double, double>> points;  // Hz, dB
+  } cases[] = {
+      {"low-pass", {1000, 0, 1, 1, 0, Band::kLowpass}, {{0, 0}, {360, 0}, {1000, -3}, {1000 * e, -10.2426}}},
+      {"high-pass",
+       {1000, 0, 1, 1, 0, Band::kHighpass},
+       {{1000 / e, -10.2426}, {1000, -3}, {2800, 0}, {24000, 0}}},
+      {"scaled", {1000, 0, 1, 0.5f, 0, Band::kLowpass}, {{1000, -1.5}, {1000 * e, -5.1213}}},
+      {"low shelf", {1000, -12, 1, 1, 0, Band::kLowShelf}, {{0, -12}, {360, -12}, {1000, -6}, {2800, 0}}},
+      {"high shelf", {1000, 12, 1, 1, 0, Band::kHighShelf}, {{0, 0}, {360, 0}, {1000, 6}, {2800, 12}}},
+      {"bell", {1000, 6, 1, 1, 0, Band::kBell}, {{360, 0}, {1000 / std::sqrt(e), 3}, {1000, 6}, {2800, 0}}},
+      {"unknown", {1000, 6, 1, 1, 0, 5}, {{0, 0}, {1000, 0}}},
+      {"no width", {1000, 6, 0, 1, 0, Band::kBell}, {{0, 0}, {1000, 0}}}};
+  for (const auto& c : cases) {
+    for (const auto& [frequency, db] : c.points) {
+      EXPECT_NEAR(bandDb({c.band}, frequency), db, 0.02) << c.name << " at " << frequency;
+    }
+  }
+  EXPECT_NEAR(bandDb({cases[0].band, cases[3].band}, 1000), -9, 0.02);
+  EXPECT_NEAR(Fir::QToSlope(1), 5.0202, 1e-4);
+  EXPECT_NEAR(Fir::SlopeToQ(Fir::QToSlope(2.5f)), 2.5, 1e-5);
+}
+
+TEST(FirEQ, KeepsGainAndLatencyForEveryPhase) {
+  constexpr std::uint32_t kSize = 1024;
+  constexpr float kSampleRate = 48000;
+  Fir fir(kSize, 4 * kSize);
+  std::vector<float> target(kSize / 2 + 1);
+  for (float phaseMix : {-1.0f, -0.4f, 0.0f, 0.7f, 1.0f}) {
+    SCOPED_TRACE(phaseMix);
+    const Fir::Band bands[] = {{3000, 6, 1, 1, phaseMix, Fir::Band::kBell},
+                               {9000, -8, 1, 1, phaseMix, Fir::Band::kHighShelf}};
+    std::vector<float> taps(kSize, 7.0f);
+    fir.DesignEQ(bands, 2, kSize, taps.data(), kSampleRate, 6);
+    const auto largest = std::max_element(taps.begin(), taps.end()) - taps.begin();
+    EXPECT_EQ(largest, kSize / 2 - 1);
+    EXPECT_EQ(taps[kSize - 1], 0);
+    Fir::ComputeBandResponse(bands, 2, target.data(), kSize, false, 1, kSampleRate);
+    for (std::uint32_t k = 20; k < kSize / 2; k += 7) {
+      ASSERT_NEAR(gainAt(taps, kTwoPi * k / kSize) / target[k], 1, 0.01) << k;
+    }
+    const double before = std::abs(taps[kSize / 2 - 3]), after = std::abs(taps[kSize / 2 + 1]);
+    if (phaseMix == 0) {
+      EXPECT_NEAR(before, after, 1e-6);
+    }
+    if (phaseMix == -1) {
+      EXPECT_LT(before, 0.01 * after);
+    }
+    if (phaseMix == 1) {
+      EXPECT_LT(after, 0.01 * before);
+    }
+  }
+  std::vector<float> untouched(8192, 7.0f);
+  fir.DesignEQ(nullptr, 0, 4096, untouched.data(), kSampleRate, 6);
+  EXPECT_EQ(untouched, std::vector<float>(8192, 7.0f));
+  fir.DesignEQ(nullptr, 0, kSize, untouched.data(), kSampleRate, 6);
+  untouched.resize(kSize);
+  expectTaps(impulse(kSize, kSize / 2 - 1), untouched, 1e-5);
+}
+
+TEST(FirAnalysis, DelayAndPhaseOfImpulses) {
+  constexpr std::uint32_t kSize = 64;
+  Fir fir(kSize, 0);
+  std::vector<float> values(kSize / 2 + 1);
+  for (std::uint32_t at : {0u, 3u, 20u}) {
+    const auto taps = impulse(kSize, at);
+    fir.ComputeGroupDelay(taps.data(), kSize, kSize, values.data(), 5);
+    for (float delay : values) EXPECT_NEAR(delay, double(at) - 5, 1e-4);
+    fir.ComputePhaseResponse(taps.data(), kSize, kSize, values.data(), true);
+    for (std::uint32_t k = 0; k <= kSize / 2; ++k)
+      EXPECT_NEAR(values[k], -kTwoPi * k * at / kSize, 1e-4) << k;
+  }
+}
+
+TEST(FirAnalysis, RemovesTheBulkDelay) {
+  for (std::uint32_t size : {8u, 1024u}) {
+    Fir fir(size, 0);
+    const std::uint32_t numTaps = size == 8 ? 3 : 63;
+    std::vector<float> taps(numTaps), magnitude(size / 2 + 1), phase(size / 2 + 1);
+    std::vector<double> phaseDelay(size / 2 + 1);
+    // A linear-phase low-pass.
+    for (std::uint32_t i = 0; i < numTaps; ++i) {
+      const double x = (double(i) - numTaps / 2) * std::numbers::pi / 4;
+      taps[i] = float(x == 0 ? 0.25 : 0.25 * std::sin(x) / x);
+    }
+    fir.AnalyzeResponse(taps.data(), numTaps, size, magnitude.data(), phase.data(), false, phaseDelay.data());
+    for (std::uint32_t k = 0; k <= size / 9; ++k) {
+      EXPECT_NEAR(magnitude[k], gainAt(taps, kTwoPi * k / size), 1e-5);
+      EXPECT_NEAR(phase[k], 0, 1e-4);
+      EXPECT_NEAR(phaseDelay[k], 0, 1e-2);
+    }
+  }
+}
+
+TEST(FirAnalysis, SamplesRecursiveSections) {
+  constexpr std::uint32_t kSize = 48;
+  std::vector<double> analog(12), digital(12);
+  for (int i = 0; i < 2; ++i) {
+    DSP::SetAnalogLowpass(&analog[6 * i], 1000, 3);
+    DSP::SetLowpassBiquad(&digital[6 * i], 48000, 1000, 3);
+  }
+  std::vector<float> out(kSize / 2 + 1, 2.0f);
+  Fir::ComputeAnalogResponse(analog.data(), 2, out.data(), kSize, true, 48000);
+  EXPECT_NEAR(out[0], 2, 1e-5);
+  EXPECT_NEAR(out[1], 18, 1e-4);
+  Fir::ComputeIIRResponse(digital.data(), 2, out.data(), kSize, false);
+  EXPECT_NEAR(out[1], 9, 1e-4);
+  Fir::ComputeIIRResponse(digital.data(), 0, out.data(), kSize, true);
+  EXPECT_NEAR(out[1], 9, 1e-4);
 }
 
 }  // namespace
