@@ -2,7 +2,6 @@
 
 #include <libxml/xmlreader.h>
 
-#include <climits>
 #include <cstdio>
 #include <cstring>
 
@@ -23,9 +22,19 @@ struct FreeXmlText {
   void operator()(xmlChar* text) const { xmlFree(text); }
 };
 
-int readFile(void* file, char* buffer, int size) {
-  size_t count = std::fread(buffer, 1, static_cast<size_t>(size), static_cast<FILE*>(file));
-  return count == 0 && std::ferror(static_cast<FILE*>(file)) ? -1 : static_cast<int>(count);
+/// Hands out the 4 bytes that tell the encoding, then one piece of markup at a time: the library drops all
+/// events of a piece that holds a fault, and joins the first two.
+int readMarkup(void* source, char* buffer, int size) {
+  auto* file = static_cast<FILE*>(source);
+  bool isFirst = std::ftell(file) == 0;
+  int count = 0;
+  while (count < size) {
+    int c = std::getc(file);
+    if (c == EOF) break;
+    buffer[count++] = static_cast<char>(c);
+    if (isFirst ? count == 4 : c == '>') break;
+  }
+  return count == 0 && std::ferror(file) ? -1 : count;
 }
 
 int closeFile(void* file) {
@@ -54,10 +63,7 @@ void XMLSAXParser::Release::operator()(_xmlTextReader* reader) const {
 bool XMLSAXParser::ParseFile(String const& path) {
   // Opened here, because the library would take the path for an address and decode its percent signs.
   String native = Path::ToNative(path);
-  FILE* file = std::fopen(native.CStr(), "rb");
-  m_reader.reset(file ? xmlReaderForIO(readFile, closeFile, file, native.CStr(), nullptr, m_options)
-                      : nullptr);
-  return ReadAll();
+  return parse(std::fopen(native.CStr(), "rb"), native.CStr());
 }
 
 bool XMLSAXParser::ParseString(String const& text, String const& baseURL) {
@@ -69,10 +75,13 @@ bool XMLSAXParser::ParseString(const char* text, const char* baseURL) {
 }
 
 bool XMLSAXParser::ParseMemory(const void* bytes, uint32_t size, const char* baseURL) {
-  bool fits = bytes && size <= INT_MAX;
-  m_reader.reset(fits ? xmlReaderForMemory(static_cast<const char*>(bytes), static_cast<int>(size), baseURL,
-                                           nullptr, m_options)
-                      : nullptr);
+  return parse(size > 0 ? fmemopen(const_cast<void*>(bytes), size, "rb") : nullptr, baseURL);
+}
+
+bool XMLSAXParser::parse(FILE* document, const char* baseURL) {
+  // The reader closes the document, also when it can't be made.
+  m_reader.reset(document ? xmlReaderForIO(readMarkup, closeFile, document, baseURL, nullptr, m_options)
+                          : nullptr);
   return ReadAll();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <cstdio>
 #include <memory>
 #include <vector>
 
@@ -63,6 +64,8 @@ class XMLSAXParser : public noncopyable {
     void operator()(_xmlTextReader* reader) const;
   };
 
+  /// Takes the open document over; null is one that can't be opened.
+  bool parse(FILE* document, const char* baseURL);
   void reportElement(XMLSAXParserHandler& handler);
 
   XMLSAXParserHandler* m_handler;

@@ -1,0 +1,10 @@
+#pragma once
+
+#include <ostream>
+
+#include "qBBase/Util/String.h"
+
+/// Lets failed expectations show the text.
+inline void PrintTo(String const& text, std::ostream* out) {
+  *out << '"' << text.CStr() << '"';
+}
