@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-namespace DSP {
-
 ReadaheadBuffer::ReadaheadBuffer(std::uint32_t channels) : channelCount(channels) {
   Rebuild();
 }
@@ -28,5 +26,3 @@ void ReadaheadBuffer::Rebuild() {
     channelViews[c] = {channelPointers[c], frameCount};
   }
 }
-
-}  // namespace DSP

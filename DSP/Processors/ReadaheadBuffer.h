@@ -4,8 +4,6 @@
 #include <utility>
 #include <vector>
 
-namespace DSP {
-
 /// Holds the frames that the offline processing has read ahead: all channels in one block of memory, one
 /// after another. A plain record, filled and managed by the cache that owns it. One thread at a time.
 struct ReadaheadBuffer {
@@ -36,5 +34,3 @@ struct ReadaheadBuffer {
   void* previous = nullptr;
   void* next = nullptr;
 };
-
-}  // namespace DSP
