@@ -37,6 +37,7 @@ FileReplacement::FileReplacement(std::string const& target) : m_shownTarget(targ
   if (std::filesystem::exists(path) && !std::filesystem::is_regular_file(path)) {
     throw UserError("Can't write \"" + target + "\": it is no ordinary file.");
   }
+  if (std::filesystem::exists(path) && access(path.c_str(), W_OK) != 0) fail(target, errno);
   m_target = path.string();
   m_temporary = (path.parent_path() / ".").string();
   m_temporary += path.filename().string() + ".XXXXXX";

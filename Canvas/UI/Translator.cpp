@@ -1,0 +1,104 @@
+#include "Canvas/UI/Translator.h"
+
+#include <algorithm>
+#include <cstring>
+#include <string_view>
+
+#include "qBBase/Util/ResourceManager.h"
+#include "qBBase/Util/checked_value.h"
+
+namespace {
+
+constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+constexpr const char* kLineBreak = "\\n";
+
+constexpr const char* kCodes[] = {"en", "ja", "de", "fr", "it", "es", "ko"};
+
+checked_value<Language::LanguageIndex> findLanguage(String const& code) {
+  String const lower = code.ToLower();
+  for (uint32_t index = 0; index < std::size(kCodes); ++index) {
+    if (lower == kCodes[index]) return static_cast<Language::LanguageIndex>(index);
+  }
+  return {};
+}
+
+/// What follows the comments and empty lines at the beginning.
+std::string_view skipComments(std::string_view data) {
+  while (!data.empty() && (data.front() == '#' || data.front() == '\n')) {
+    data.remove_prefix(std::min(data.find('\n'), data.size() - 1) + 1);
+  }
+  return data;
+}
+
+String toString(std::string_view text) {
+  return String(std::string(text.substr(0, text.find('\0'))));
+}
+
+/// Replaces the first number by "%1" and returns its digits; without a number nothing happens.
+String takeNumber(String& key) {
+  constexpr const char* kDigits = "0123456789";
+  std::string_view const text(key.CStr(), key.Length());
+  size_t const start = text.find_first_of(kDigits);
+  if (start == text.npos) return {};
+  size_t const end = std::min(text.find_first_not_of(kDigits, start), text.size());
+  String const digits = key.Mid(start, end - start);
+  key = key.Left(start) + "%1" + key.Mid(end);
+  return digits;
+}
+
+}  // namespace
+
+namespace Language {
+
+void Translator::setLanguage(String const& code) {
+  m_language = findLanguage(code).value_or(kEnglish);
+}
+
+void Translator::load(String const& resourceName) {
+  auto const [bytes, size] = ResourceManager::Instance().GetResourceData(resourceName);
+  std::string_view const data(reinterpret_cast<char const*>(bytes), bytes == nullptr ? 0 : size);
+  if (!data.starts_with(kByteOrderMark)) return;
+  parse(data.data() + kByteOrderMark.size(), static_cast<uint32_t>(data.size() - kByteOrderMark.size()));
+}
+
+void Translator::parse(char const* bytes, uint32_t length) {
+  std::string_view data = skipComments({bytes, length});
+  Entry* entry = nullptr;
+  while (data.size() >= 4 && data[2] == ':' && data[3] == ' ') {
+    auto const language = findLanguage(toString(data.substr(0, 2)));
+    if (!language) return;
+    size_t const end = std::min(data.find('\n'), data.size());
+    String const text = toString(data.substr(4, end - 4));
+    if (*language == kEnglish) {
+      entry = &m_table[text];
+      *entry = Entry();
+      auto const context = text.ReverseFind('|');
+      (*entry)[kEnglish] = context ? text.Left(*context) : text;
+    } else if (entry != nullptr) {
+      (*entry)[*language] = text;
+    } else {
+      return;
+    }
+    data = skipComments(data.substr(end));
+  }
+}
+
+String Translator::translate(String const& text, String const& context) const {
+  if (m_table.empty()) return text;
+  String key = text.Replace("\n", kLineBreak);
+  if (!context.IsEmpty()) key = key + "|" + context;
+
+  String digits;
+  auto entry = m_table.find(key);
+  if (entry == m_table.end()) {
+    digits = takeNumber(key);
+    if (digits.IsEmpty()) return text;
+    entry = m_table.find(key);
+    if (entry == m_table.end()) return text;
+  }
+  String result = entry->second[m_language];
+  if (!digits.IsEmpty()) result = result.Replace("%1", digits);
+  return result.Replace(kLineBreak, "\n");
+}
+
+}  // namespace Language
