@@ -11,8 +11,7 @@
 /// X1 ... The imaginary parts of the first and the last bin are 0, and the inverse expects them to be.
 ///
 /// A state is made once for an order and then serves any number of transforms, none of which allocates. It
-/// holds their scratch memory: one thread at a time. Source and destination may be the same array for orders
-/// above 2.
+/// holds their scratch memory: one thread at a time. Source and destination may be the same array.
 ///
 /// The six kinds of states have the same operations: `FFTInit` makes a state, but nothing for order 0 or
 /// without a place to put it; `FFTFree` ignores null; the transforms need no outside buffer, so the size of

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <cstring>
 #include <utility>
 #include <vector>
 
@@ -34,16 +35,32 @@ void setPhase(MRFState_Float& state, std::uint32_t upFactor, std::uint32_t upPha
   state.phase = static_cast<std::uint32_t>(offset - state.inputIndex * upFactor);
 }
 
-/// What `tapCount` taps make of the samples from `src` on, for `kCount` neighbouring places at once. Each
-/// result is summed in the same order, whatever the count, so that the length of a block never shows.
-template <std::size_t kCount>
-void filterNeighbours(const float* src, const float* taps, std::size_t tapCount, float* dst,
-                      std::size_t dstStride) {
-  float sums[kCount] = {};
+// Four floats side by side.
+using Quad = float __attribute__((vector_size(16)));
+
+Quad loadQuad(const float* src) {
+  Quad quad;
+  std::memcpy(&quad, src, sizeof(quad));
+  return quad;
+}
+
+/// What `tapCount` taps make of the samples from `src` on, for neighbouring places at once, four in each
+/// quad. Every result is summed in the same order, here and in `filterOne`, so that the length of a block
+/// never shows.
+template <std::size_t kQuads>
+void filterQuads(const float* src, const float* taps, std::size_t tapCount, float* dst,
+                 std::size_t dstStride) {
+  Quad sums[kQuads] = {};
   for (std::size_t j = 0; j < tapCount; ++j) {
-    for (std::size_t i = 0; i < kCount; ++i) sums[i] += taps[j] * src[j + i];
+    for (std::size_t quad = 0; quad < kQuads; ++quad) sums[quad] += taps[j] * loadQuad(src + j + 4 * quad);
   }
-  for (std::size_t i = 0; i < kCount; ++i) dst[i * dstStride] = sums[i];
+  for (std::size_t i = 0; i < 4 * kQuads; ++i) dst[i * dstStride] = sums[i / 4][i % 4];
+}
+
+float filterOne(const float* src, const float* taps, std::size_t tapCount) {
+  float sum = 0.0f;
+  for (std::size_t j = 0; j < tapCount; ++j) sum += taps[j] * src[j];
+  return sum;
 }
 
 /// Computes `count` results of one phase, each `srcStride` samples after the last and written `dstStride`
@@ -57,10 +74,9 @@ void filterPhase(const float* src, std::size_t srcStride, const float* taps, std
     return;
   }
   std::size_t i = 0;
-  for (; i + 16 <= count; i += 16)
-    filterNeighbours<16>(src + i, taps, tapCount, dst + i * dstStride, dstStride);
-  for (; i + 4 <= count; i += 4) filterNeighbours<4>(src + i, taps, tapCount, dst + i * dstStride, dstStride);
-  for (; i < count; ++i) filterNeighbours<1>(src + i, taps, tapCount, dst + i * dstStride, dstStride);
+  for (; i + 16 <= count; i += 16) filterQuads<4>(src + i, taps, tapCount, dst + i * dstStride, dstStride);
+  for (; i + 4 <= count; i += 4) filterQuads<1>(src + i, taps, tapCount, dst + i * dstStride, dstStride);
+  for (; i < count; ++i) dst[i * dstStride] = filterOne(src + i, taps, tapCount);
 }
 
 void filterBlock(const MRFState_Float& state, const float* src, float* dst, std::size_t numIters) {

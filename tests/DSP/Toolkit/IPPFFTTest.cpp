@@ -168,10 +168,8 @@ TEST(IPPFFT, MatchesTheDirectSumsAndComesBack) {
       }
       const Signal restored = kind.transform(order, spectrum, true, false);
       EXPECT_LT(greatestDifference(restored, signal), 8 * kind.epsilon);
-      if (order > 2) {
-        EXPECT_EQ(kind.transform(order, signal, false, true), spectrum) << "in place";
-        EXPECT_EQ(kind.transform(order, spectrum, true, true), restored) << "in place";
-      }
+      EXPECT_EQ(kind.transform(order, signal, false, true), spectrum) << "in place";
+      EXPECT_EQ(kind.transform(order, spectrum, true, true), restored) << "in place";
     }
   }
 }
