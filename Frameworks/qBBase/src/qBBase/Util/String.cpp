@@ -18,6 +18,12 @@ char raised(char c) {
   return c >= 'a' && c <= 'z' ? static_cast<char>(c - ('a' - 'A')) : c;
 }
 
+bool isSame(std::string_view a, std::string_view b, bool caseSensitive) {
+  if (caseSensitive) return a == b;
+  return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                    [](char x, char y) { return lowered(x) == lowered(y); });
+}
+
 /// The units before the terminating 0, or nothing when there are too many of them.
 template <typename Char, typename Unit>
 std::optional<std::basic_string<Char>> boundedText(const Unit* units) {
@@ -126,15 +132,13 @@ checked_value<unsigned> String::ReverseFind(char c, checked_value<unsigned> star
 }
 
 bool String::StartsWith(String const& prefix, bool caseSensitive) const {
-  if (Length() < prefix.Length()) return false;
-  String start = Left(prefix.Length());
-  return caseSensitive ? start == prefix : start.ToLower() == prefix.ToLower();
+  return Length() >= prefix.Length() &&
+         isSame(view().substr(0, prefix.Length()), prefix.view(), caseSensitive);
 }
 
 bool String::EndsWith(String const& suffix, bool caseSensitive) const {
-  if (Length() < suffix.Length()) return false;
-  String end = Right(suffix.Length());
-  return caseSensitive ? end == suffix : end.ToLower() == suffix.ToLower();
+  return Length() >= suffix.Length() &&
+         isSame(view().substr(Length() - suffix.Length()), suffix.view(), caseSensitive);
 }
 
 bool String::operator==(String const& other) const {
@@ -235,7 +239,7 @@ void String::Split(char separator, std::vector<String>& out) const {
 }
 
 String String::Join(String const& separator, std::vector<String> const& parts) {
-  if (parts.size() == 1) return parts.front();
+  if (parts.size() == 1 && !parts.front().IsEmpty()) return parts.front();
   size_t length = 0;
   for (String const& part : parts) length += part.Length() + separator.Length();
   std::string result;
