@@ -1,0 +1,39 @@
+#include "plugin/TarvoPluginDefinition.h"
+
+#include "qBBase/Util/MakerDomain.h"
+#include "qBBase/Util/Path.h"
+#include "qBBase/Util/ResourceManager.h"
+#include "qBBase/Util/System.h"
+
+namespace {
+
+// Settings of the maker: the page of further presets and the account that usage reports go to.
+constexpr const char* kPresetsWebPage = "https://www.quibron.example/tarvo/presets?lang=%1";
+constexpr const char* kAnalyticsTrackingId = "UA-00000000-0";
+
+}  // namespace
+
+namespace Tarvo {
+
+PluginDefinitionImpl::PluginDefinitionImpl() {
+  String const bundle = Util::Path::WithTrailingSeparator(Util::GetPluginBundlePath(true));
+  ResourceManager::Instance().Load(bundle, {});
+}
+
+String PluginDefinitionImpl::GetBundleIdPrefix() const {
+  return String("%1.audioplugins").Arg(Util::kMakerDomain);
+}
+
+String PluginDefinitionImpl::GetPresetsWebPage() const {
+  return kPresetsWebPage;
+}
+
+String PluginDefinitionImpl::GetAnalyticsTrackingId() const {
+  return kAnalyticsTrackingId;
+}
+
+checked_value<String> PluginDefinitionImpl::GetAnalyticsDomain() const {
+  return String("%1.Tarvo.Analytics").Arg(Util::kMakerDomain);
+}
+
+}  // namespace Tarvo

@@ -1,0 +1,82 @@
+#include "Canvas/UI/Translator.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <memory>
+#include <string>
+
+namespace {
+
+using Language::Translator;
+
+void parse(Translator& translator, std::string const& table) {
+  translator.parse(table.data(), static_cast<uint32_t>(table.size()));
+}
+
+TEST(Translator, FindsTextsByContextAndNumber) {
+  Translator translator;
+  EXPECT_EQ(translator.translate("Open", "menu"), "Open");
+  parse(translator,
+        "# a comment\n\nen: Open|menu\nde: Öffnen\nFR: Ouvrir\n"
+        "en: Track %1\nde: Spur %1 (%1)\n# between\n\nen: One\\ntwo\nde: Eins\\nzwei\n"
+        "en: Only English\nEN: Last\nDe: Letzter");
+  struct {
+    const char* language;
+    const char* text;
+    const char* context;
+    const char* expected;
+  } const cases[] = {
+      {"de", "Open", "menu", "Öffnen"},
+      {"DE", "Open", "", "Open"},
+      {"en", "Open", "menu", "Open"},
+      {"fr", "Open", "menu", "Ouvrir"},
+      {"pt", "Open", "menu", "Open"},
+      {"de", "Track 12", "", "Spur 12 (12)"},
+      {"de", "Track 12 of 3", "", "Track 12 of 3"},
+      {"en", "Track 7", "", "Track 7"},
+      {"de", "One\ntwo", "", "Eins\nzwei"},
+      {"de", "Only English", "", ""},
+      {"de", "Last", "", "Letzter"},
+      {"de", "Missing", "", "Missing"},
+  };
+  for (auto const& c : cases) {
+    translator.setLanguage(c.language);
+    EXPECT_EQ(translator.translate(c.text, c.context), c.expected) << c.language << ": " << c.text;
+  }
+}
+
+TEST(Translator, KeepsWhatStandsBeforeADamagedLine) {
+  for (std::string const damaged : {"fr:Bonjour\n", "xx: Hallo\n", "d\n", "de:\n", "\xEF\xBB\xBF"}) {
+    Translator translator;
+    translator.setLanguage("de");
+    parse(translator, "en: A\nde: a\n" + damaged + "en: B\nde: b\n");
+    EXPECT_EQ(translator.translate("A", ""), "a") << damaged;
+    EXPECT_EQ(translator.translate("B", ""), "B") << damaged;
+  }
+  Translator translator;
+  translator.setLanguage("de");
+  parse(translator, "de: a\nen: A\n");  // a translation of nothing
+  EXPECT_EQ(translator.translate("A", ""), "A");
+  parse(translator, "en: A\nde: a\nde: aa\nen: B\nde: b\n");
+  EXPECT_EQ(translator.translate("A", ""), "aa");
+  parse(translator, "en: A\n");  // replaces the entry and its translations
+  EXPECT_EQ(translator.translate("A", ""), "");
+  parse(translator, std::string("en: C\nde: c\0d\n", 14));
+  EXPECT_EQ(translator.translate("C", ""), "c");
+}
+
+TEST(Translator, ReadsEveryCutOfATableSafely) {
+  std::string const table = "#x\nen: Open|menu\nde: Öffnen\n\nen: %1\nde: %1.\n#";
+  for (size_t length = 0; length <= table.size(); ++length) {
+    // A block of exactly this size, so that reading past its end is caught.
+    std::unique_ptr<char[]> const bytes(new char[length]);
+    std::memcpy(bytes.get(), table.data(), length);
+    Translator translator;
+    translator.setLanguage("de");
+    translator.parse(bytes.get(), static_cast<uint32_t>(length));
+    EXPECT_EQ(translator.translate("None", ""), "None");
+  }
+}
+
+}  // namespace
