@@ -397,7 +397,7 @@ void SingularValueDecomposition::sortDescending() {
 }
 
 std::int64_t SingularValueDecomposition::Rank() const {
-  if (m_singularValues.empty()) return 0;
+  if (!m_initialised || m_singularValues.empty()) return 0;
   const double floor = m_singularValues[0] * kEpsilon * double(std::max<std::int64_t>(1, m_diagSize));
   std::int64_t rank = m_nonzeroCount;
   while (rank > 0 && m_singularValues[rank - 1] < floor) --rank;
