@@ -1,0 +1,75 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "DSP/Processors/IIRCascade.h"
+#include "DSP/Toolkit/IIRDesign.h"
+
+namespace DSP::Tarvo {
+
+/// One of eleven degrees of wear, from new to worn out: the band that the groove still carries, and the curve
+/// that flattens loud passages. The curve runs in straight lines through its points, for negative samples
+/// mirrored, and goes on beyond the last one.
+struct WearStep {
+  struct Point {
+    float x, y;
+  };
+  float lowpassHz;
+  float highpassHz;  ///< 0: none
+  std::array<Point, 5> curve;
+
+  float Shape(float sample) const;
+};
+
+/// The tone of a recording of its time.
+struct RecordingYear {
+  float lowpassHz;
+  float q;
+  float highpassHz;  ///< 0: none
+};
+
+inline constexpr std::uint32_t kWearStepCount = 11;
+inline constexpr std::uint32_t kYearCount = 6;
+extern const std::array<WearStep, kWearStepCount> kWearSteps;
+extern const std::array<RecordingYear, kYearCount> kRecordingYears;
+
+/// What wear and age do to the sound of a record: each channel's filters and the wear curve between them.
+/// The filters fade to a new setting, so it may change while audio runs. Only the constructor allocates; all
+/// else belongs to the processing thread.
+class RecordFilters {
+ public:
+  /// Passes everything until the first update.
+  RecordFilters(std::uint32_t channelCount, float sampleRate);
+
+  /// With `onlyIfChanged`, a percentage of the step in use designs nothing.
+  void UpdateWearFilters(float wearPercent, bool onlyIfChanged);
+  /// `year` is an index into `kRecordingYears`; beyond the last one it counts as that.
+  void UpdateYearFilters(std::uint32_t year);
+
+  // Both work in place and borrow room for `frames` doubles.
+
+  void ProcessWear(std::uint32_t channel, std::uint32_t frames, float* samples, double* scratch);
+  void ProcessYear(std::uint32_t channel, std::uint32_t frames, float* samples, double* scratch);
+
+  /// Forgets the past of the signal, not the settings.
+  void Reset();
+
+  std::uint32_t GetWearStep() const { return m_wearStep; }
+  static std::uint32_t WearStepFromPercent(float wearPercent);
+
+ private:
+  struct Channel {
+    /// Low-pass and high-pass in front of the curve, and the same behind it.
+    std::vector<IIRCascade> wear;
+    /// Low-pass, high-pass.
+    std::vector<IIRCascade> year;
+  };
+
+  IIRDesign m_design;
+  std::vector<Channel> m_channels;
+  std::uint32_t m_wearStep = 0;
+};
+
+}  // namespace DSP::Tarvo

@@ -1,0 +1,133 @@
+#include "plugin/DSP/RecordFilters.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/Support/AllocationCounter.h"
+#include "tests/plugin/DSP/Signals.h"
+
+namespace DSP::Tarvo {
+namespace {
+
+TEST(WearStep, ShapesLevelsAsDrawn) {
+  struct Case {
+    std::uint32_t step;
+    float in, out;
+  };
+  const Case cases[] = {
+      {0, 0.3f, 0.3f},      {0, 2, 2},
+      {1, 0.1f, 0.1f},      {1, 2, 0.75f + 0.03f / 0.164f},
+      {3, 0.95f, 0.47f},    {8, 0.921f, 0.227f},
+      {8, 1, 0.212f},       {9, 0.214f, 0.182f},
+      {9, 0.5f, 0.182f},    {10, 0.068f, 0.0605f},
+      {10, 0.136f, 0.121f}, {10, 3, 0.121f},
+  };
+  for (const Case& c : cases) {
+    EXPECT_NEAR(kWearSteps[c.step].Shape(c.in), c.out, 1e-6) << "step " << c.step << ", " << c.in;
+    EXPECT_EQ(kWearSteps[c.step].Shape(-c.in), -kWearSteps[c.step].Shape(c.in));
+  }
+}
+
+TEST(WearStep, FollowsThePercentage) {
+  const std::pair<float, std::uint32_t> cases[] = {{0, 0},     {4.99f, 0}, {5, 1},
+                                                   {94.9f, 9}, {95, 10},   {100, 10}};
+  for (const auto& [percent, step] : cases) {
+    EXPECT_EQ(RecordFilters::WearStepFromPercent(percent), step) << percent;
+  }
+}
+
+// Gains of the analog filters that the record is to sound like.
+double lowpass(double frequency, double cutoff, double q) {
+  const double x = frequency / cutoff;
+  return 1 / std::hypot(1 - x * x, x / q);
+}
+double highpass(double frequency, double cutoff, double q) {
+  return cutoff > 0 ? lowpass(1 / frequency, 1 / cutoff, q) : 1;
+}
+
+/// Gain of a quiet tone, once the filters have settled.
+template <typename Process>
+double gainAt(double sampleRate, double frequency, Process process) {
+  constexpr double kLevel = 0.05;
+  const auto frames = static_cast<std::size_t>(sampleRate / 2);
+  const auto output = render(sine(sampleRate, frequency, kLevel, frames), 1, 512, process);
+  return std::abs(partial(output[0], frames / 2, frames, sampleRate, frequency)) / kLevel;
+}
+
+class RecordTone : public testing::TestWithParam<float> {
+ protected:
+  RecordFilters m_filters{1, GetParam()};
+  std::vector<double> m_scratch = std::vector<double>(512);
+};
+
+TEST_P(RecordTone, LosesTrebleAndBassByWear) {
+  for (std::uint32_t i = 0; i < kWearStepCount; ++i) {
+    const WearStep& step = kWearSteps[i];
+    m_filters.Reset();
+    m_filters.UpdateWearFilters(static_cast<float>(i) * 10, false);
+    const double slope = step.curve[1].y / step.curve[1].x;
+    for (const double frequency : {40.0, 300.0, 3000.0, 9000.0}) {
+      const double gain = gainAt(GetParam(), frequency, [&](std::uint32_t frames, float** channels) {
+        m_filters.ProcessWear(0, frames, channels[0], m_scratch.data());
+      });
+      const double once = lowpass(frequency, step.lowpassHz, 0.5) * highpass(frequency, step.highpassHz, 0.5);
+      EXPECT_NEAR(decibels(gain), decibels(once * once * slope), 1.5) << "step " << i << ", " << frequency;
+    }
+  }
+}
+
+TEST_P(RecordTone, SoundsLikeItsYear) {
+  for (std::uint32_t i = 0; i < kYearCount; ++i) {
+    const RecordingYear& year = kRecordingYears[i];
+    m_filters.Reset();
+    m_filters.UpdateYearFilters(i);
+    for (const double frequency : {60.0, 400.0, 1000.0, 4000.0, 9000.0}) {
+      const double gain = gainAt(GetParam(), frequency, [&](std::uint32_t frames, float** channels) {
+        m_filters.ProcessYear(0, frames, channels[0], m_scratch.data());
+      });
+      const double expected =
+          lowpass(frequency, year.lowpassHz, year.q) * highpass(frequency, year.highpassHz, year.q);
+      EXPECT_NEAR(decibels(gain), decibels(expected), 1.2) << "year " << i << ", " << frequency;
+    }
+  }
+}
+
+TEST_P(RecordTone, StaysStableAndFiniteAtFullLevel) {
+  Samples noise(static_cast<std::size_t>(GetParam()));
+  std::uint32_t state = 1;
+  for (float& sample : noise) {
+    state = state * 1664525 + 1013904223;
+    sample = static_cast<std::int32_t>(state) * 0x1p-31f;
+  }
+  // Every pair of settings in turn, each entered by a fade from the one before.
+  std::uint32_t block = 0;
+  const auto output = render(noise, 1, 512, [&](std::uint32_t frames, float** channels) {
+    m_filters.UpdateWearFilters(static_cast<float>(block % kWearStepCount) * 10, true);
+    m_filters.UpdateYearFilters(block++ / 3);
+    m_filters.ProcessWear(0, frames, channels[0], m_scratch.data());
+    m_filters.ProcessYear(0, frames, channels[0], m_scratch.data());
+  });
+  for (const float sample : output[0]) ASSERT_LT(std::abs(sample), 4);
+}
+
+INSTANTIATE_TEST_SUITE_P(SampleRates, RecordTone, testing::Values(22050, 44100, 192000),
+                         testing::PrintToStringParamName());
+
+TEST(RecordFilters, ChangeWithoutAllocating) {
+  RecordFilters filters(2, 48000);
+  Samples samples(512, 0.5f);
+  std::vector<double> scratch(512);
+  const AllocationCounter allocations;
+  for (int i = 0; i < 40; ++i) {
+    filters.UpdateWearFilters(static_cast<float>(i * 10 % 110), true);
+    filters.UpdateYearFilters(i % 6);
+    for (int c = 0; c < 2; ++c) {
+      filters.ProcessWear(c, 512, samples.data(), scratch.data());
+      filters.ProcessYear(c, 512, samples.data(), scratch.data());
+    }
+  }
+  filters.Reset();
+  EXPECT_EQ(allocations.Count(), 0u);
+}
+
+}  // namespace
+}  // namespace DSP::Tarvo
