@@ -1,0 +1,147 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "DSP/Toolkit/IPPMemory.h"
+
+namespace DSP::Tarvo {
+
+/// A gain that glides to its target within some 5 ms. The first target after construction or `Settle` takes
+/// effect at once.
+struct GainSmoother {
+  float target = 0;
+  float current = 0;
+  float coefficient = 1;
+  bool snap = true;
+
+  void SetSampleRate(float sampleRate);
+  void SetTarget(float gain);
+  /// Jumps to the target.
+  void Settle();
+  /// The gain of the next frame.
+  float Next();
+};
+
+/// A scratch sounds once in each revolution, where it was cut into the record.
+struct ScratchEvent {
+  std::uint32_t recording = 0;
+  std::uint32_t trigger = 0;   ///< Frame of the revolution at which it begins.
+  std::uint32_t position = 0;  ///< Next frame of its recording.
+  bool playing = false;
+};
+
+/// The noises of a record and its player: mechanical and electrical noise that never end, particles of dust
+/// that crackle at random, and scratches that come round with the record. Also counts the frames of the
+/// revolution.
+///
+/// `PrepareNoiseTables` allocates and belongs to set-up; all else runs on the processing thread.
+class RecordNoise {
+ public:
+  static constexpr std::uint32_t kDustCount = 13;
+  static constexpr std::uint32_t kScratchCount = 3;
+  static constexpr std::uint32_t kMaxScratchEvents = 10;
+
+  /// 16-bit samples at 44100 Hz; `count` counts those of all channels. The samples are not copied.
+  struct Recording {
+    const std::int16_t* samples = nullptr;
+    std::uint32_t count = 0;
+  };
+  /// Scratches and mechanical noise are interleaved stereo, the others mono.
+  struct Recordings {
+    std::array<Recording, kDustCount> dust;
+    std::array<Recording, kScratchCount> scratch;
+    Recording mechanical;
+    Recording electrical;
+  };
+  /// Those that come with the product. A missing one is replaced by a moment of silence.
+  static Recordings FindRecordings();
+
+  explicit RecordNoise(float sampleRate);
+
+  /// Converts the recordings to the sample rate. Before this call there is nothing to mix.
+  void PrepareNoiseTables(const Recordings& recordings);
+
+  /// The frames of a revolution. Changing them needs a `ScheduleScratches`.
+  void SetSamplesPerRevolution(std::uint32_t samples) { m_samplesPerRevolution = samples; }
+  std::uint32_t GetSamplesPerRevolution() const { return m_samplesPerRevolution; }
+  std::uint32_t GetRevolutionCounter() const { return m_revolutionCounter; }
+
+  /// Draws when the next particle comes and which. With `keepPlaying`, one that sounds is left to its end.
+  /// At 0 % there is no dust.
+  void ScheduleDust(float dustPercent, bool keepPlaying);
+  /// Draws one scratch for every 10 %. With `keepPlaying`, the same number of scratches changes nothing, and
+  /// those that sound stay.
+  void ScheduleScratches(float scratchPercent, bool keepPlaying);
+
+  /// Adds dust and scratches and turns the record on by `frames`. Where a scratch sounds, it takes the place
+  /// of what was there. `dustPercent` serves to draw the next particle.
+  void MixEvents(std::uint32_t frames, std::uint32_t channelCount, float* const* channels, float dustPercent);
+  /// Adds the mechanical and the electrical noise. With `mono`, the mechanical noise is the same in all
+  /// channels.
+  void MixBeds(std::uint32_t frames, std::uint32_t channelCount, float* const* channels, bool mono);
+
+  /// Back to the start of the revolution and of the beds, with nothing sounding. Scratches keep their places.
+  void Reset(float dustPercent);
+
+  /// True once for each call after a particle or a scratch began.
+  bool TakeDustLight();
+  bool TakeScratchLight();
+
+  GainSmoother mechanicalGain;
+  GainSmoother electricalGain;
+  GainSmoother dustGain;
+  GainSmoother scratchGain;
+
+  const std::vector<ScratchEvent>& GetScratchEvents() const { return m_scratches; }
+  bool IsDustScheduled() const { return m_dustScheduled; }
+  /// In the order dust, scratches (left and right of each), mechanical noise (left, right), electrical noise.
+  const std::vector<float>& GetTable(std::uint32_t index) const { return m_tables[index]; }
+
+  /// Adds a looped table to all channels: channel c takes `sources[c]`, those beyond the last source take the
+  /// last one. `position` is the next frame of the loop, which must not be empty.
+  static void MixNoiseLoop(std::uint32_t sourceCount, std::uint32_t channelCount, std::uint32_t frames,
+                           const float* const* sources, std::uint32_t loopLength, std::uint32_t& position,
+                           float* const* channels, GainSmoother& gain);
+
+ private:
+  static constexpr std::uint32_t kFirstScratchTable = kDustCount;
+  static constexpr std::uint32_t kMechanicalTable = kFirstScratchTable + 2 * kScratchCount;
+  static constexpr std::uint32_t kElectricalTable = kMechanicalTable + 2;
+  static constexpr std::uint32_t kTableCount = kElectricalTable + 1;
+
+  void prepareMechanicalTables(const Recording& recording);
+  void playScratches(std::uint32_t frame, std::uint32_t channelCount, float* const* channels);
+  void playDust(std::uint32_t frame, std::uint32_t channelCount, float* const* channels, float dustPercent);
+
+  float m_sampleRate;
+  std::array<std::vector<float>, kTableCount> m_tables;
+  std::uint32_t m_samplesPerRevolution = 1;
+  std::uint32_t m_revolutionCounter = 0;
+  std::uint32_t m_mechanicalPosition = 0;
+  std::uint32_t m_electricalPosition = 0;
+
+  std::vector<ScratchEvent> m_scratches;
+  bool m_scratchLight = false;
+
+  std::uint32_t m_dustWait = 0;
+  std::uint32_t m_dustRecording = 0;
+  std::uint32_t m_dustPosition = 0;
+  bool m_dustScheduled = false;
+  bool m_dustLight = false;
+};
+
+// Conversion of 16-bit recordings to another sample rate, by straight lines between their samples. `ratio` is
+// the recording's rate divided by the new one.
+
+/// About how many values `ResampleLinear` writes: make room for 5 more.
+std::uint32_t ResampledLength(std::uint32_t count, float ratio);
+/// Returns how many values it wrote. The last sample is only ever a neighbour.
+std::uint32_t ResampleLinear(std::uint32_t count, const std::int16_t* source, float* destination,
+                             float ratio);
+/// `count` counts the samples of both channels. Returns the number of frames written.
+std::uint32_t ResampleLinearStereo(std::uint32_t count, const std::int16_t* source, float* left, float* right,
+                                   float ratio);
+
+}  // namespace DSP::Tarvo
