@@ -1,0 +1,218 @@
+#include "plugin/DSP/Turntable.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/Support/AllocationCounter.h"
+#include "tests/plugin/DSP/Signals.h"
+
+namespace DSP::Tarvo {
+namespace {
+
+using StopState = Turntable::StopState;
+using RestartMode = Turntable::RestartMode;
+using WarpModel = Turntable::WarpModel;
+
+constexpr std::uint32_t kMaxBlock = 8192;
+
+double largestStep(const Samples& samples, std::size_t from, std::size_t to) {
+  double largest = 0;
+  for (std::size_t i = from + 1; i < to; ++i) {
+    largest = std::max<double>(largest, std::abs(samples[i] - samples[i - 1]));
+  }
+  return largest;
+}
+
+TEST(Turntable, DelaysByItsLatencyAlone) {
+  constexpr double kRate = 44100;
+  Turntable turntable(2, kRate, kMaxBlock);
+  ASSERT_EQ(turntable.GetLatency(), 336u);
+  const Samples input = sine(kRate, 997, 0.5, 20000);
+  const auto output = render(input, 2, 700, [&](std::uint32_t frames, float** channels) {
+    turntable.ProcessWarp(frames, channels, 0, 79380, 0, WarpModel::Sin);
+    turntable.ProcessMotor(frames, channels);
+  });
+  for (std::size_t i = 400; i < input.size(); ++i) {
+    ASSERT_NEAR(output[0][i], input[i - 336], 1e-4) << i;
+    ASSERT_EQ(output[0][i], output[1][i]);
+  }
+}
+
+class Warp : public testing::Test {
+ protected:
+  static constexpr double kRate = 44100, kTone = 3000;
+  static constexpr std::uint32_t kRevolution = 79380;
+
+  static Samples play(WarpModel model, std::uint32_t blockSize) {
+    Turntable turntable(1, kRate, kMaxBlock);
+    std::uint32_t counter = 0;
+    return render(sine(kRate, kTone, 0.5, 3 * kRevolution), 1, blockSize,
+                  [&](std::uint32_t frames, float** channels) {
+                    turntable.ProcessWarp(frames, channels, counter, kRevolution, 100, model);
+                    counter = (counter + frames) % kRevolution;
+                  })[0];
+  }
+  /// The speed at a place of the second revolution (0 to 1), 1 being nominal.
+  static double speed(const Samples& output, double place) {
+    const auto frame = static_cast<std::size_t>((1 + place) * kRevolution);
+    return pitch(output, frame, kRate, kTone) / kTone;
+  }
+};
+
+TEST_F(Warp, WobblesOncePerRevolution) {
+  struct Case {
+    WarpModel model;
+    double speeds[5];  ///< At 0, 1/8, 1/4, 1/2 and 3/4 of the revolution.
+  };
+  const double diagonal = 0.025 * std::numbers::sqrt2 / 2;
+  const Case cases[] = {
+      {WarpModel::Sin, {1.025, 1 + diagonal, 1, 0.975, 1}},
+      {WarpModel::InverseSin, {0.975, 1 - diagonal, 1, 1.025, 1}},
+      {WarpModel::Peak, {1, 1.025, 1, 1, 1}},
+      {WarpModel::InversePeak, {1, 0.975, 1, 1, 1}},
+  };
+  for (const Case& c : cases) {
+    const Samples output = play(c.model, 512);
+    const double places[] = {0, 0.125, 0.25, 0.5, 0.75};
+    for (int i = 0; i < 5; ++i) {
+      EXPECT_NEAR(speed(output, places[i]), c.speeds[i], 4e-4)
+          << "model " << static_cast<int>(c.model) << " at " << places[i];
+    }
+  }
+}
+
+TEST_F(Warp, SoundsAlikeInBlocksOfAnySize) {
+  const Samples small = play(WarpModel::Sin, 64), large = play(WarpModel::Sin, 1000);
+  for (std::size_t i = 1000; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], 1.5e-3) << i;
+}
+
+class Motor : public testing::Test {
+ protected:
+  static constexpr double kRate = 48000, kTone = 440;
+  static constexpr std::uint32_t kBlock = 480;
+  static constexpr std::size_t kSecond = 48000;
+
+  /// Plays the tone on for some seconds.
+  const Samples& play(double seconds) {
+    const auto frames = static_cast<std::size_t>(seconds * kRate);
+    Samples input(frames);
+    for (float& sample : input) {
+      sample = static_cast<float>(std::sin(2 * std::numbers::pi * kTone * m_frame++ / kRate));
+    }
+    const AllocationCounter allocations;
+    std::size_t before = allocations.Count(), during = 0;
+    m_output = render(input, 1, kBlock, [&](std::uint32_t n, float** channels) {
+      before = allocations.Count();
+      m_turntable.ProcessMotor(n, channels);
+      during += allocations.Count() - before;
+    })[0];
+    EXPECT_EQ(during, 0u);
+    return m_output;
+  }
+
+  Turntable m_turntable{1, kRate, kMaxBlock};
+  Samples m_output;
+  std::uint64_t m_frame = 0;
+  const double m_steepest = 2 * std::numbers::pi * kTone / kRate;
+};
+
+TEST_F(Motor, RunsDownToSilenceInFourSeconds) {
+  play(1);
+  m_turntable.Stop();
+  const Samples& output = play(5);
+  for (const double time : {0.5, 1.0, 2.0, 3.0}) {
+    const auto frame = static_cast<std::size_t>(time * kRate);
+    const double speed = 1 - time / 4;
+    EXPECT_NEAR(pitch(output, frame, kRate, kTone * speed) / kTone, speed, 0.005) << time;
+    float peak = 0;
+    for (std::size_t i = frame - 500; i < frame + 500; ++i) peak = std::max(peak, output[i]);
+    EXPECT_NEAR(peak, 1 - std::pow(time / 4, 4), 0.02) << time;
+  }
+  EXPECT_LT(largestStep(output, 0, output.size()), m_steepest * 1.01);
+  EXPECT_EQ(m_turntable.GetStopState(), StopState::Stopped);
+  for (std::size_t i = 4 * kSecond; i < output.size(); ++i) ASSERT_EQ(output[i], 0) << i;
+}
+
+TEST_F(Motor, SpeedsUpWithoutAClickAndStaysBehind) {
+  play(0.5);
+  m_turntable.Stop();
+  play(4.5);
+  m_turntable.Restart(RestartMode::SpeedUp);
+  const Samples output = play(5);
+  EXPECT_EQ(m_turntable.GetStopState(), StopState::Playing);
+  EXPECT_EQ(output[0], 0);
+  EXPECT_LT(largestStep(output, 0, output.size()), m_steepest * 1.03);
+  EXPECT_NEAR(pitch(output, output.size() - 2 * kBlock - 1024, kRate, kTone), kTone, 0.5);
+  EXPECT_GT(m_turntable.GetLag(), kSecond / 2);
+  EXPECT_LT(m_turntable.GetLag(), 2 * kSecond);
+
+  // Stopping once more goes on from the late sound, not from the live one.
+  const float last = output.back();
+  m_turntable.Stop();
+  EXPECT_LT(std::abs(play(0.1)[0] - last), m_steepest * 1.03);
+}
+
+TEST_F(Motor, TurnsRoundInTheMiddleWithoutAClick) {
+  play(0.5);
+  for (const double seconds : {1.3, 0.37, 2.1}) {
+    float last = m_output.back();
+    const auto playOn = [&](double time) {
+      const Samples output = play(time);
+      EXPECT_LT(std::abs(output[0] - last), m_steepest * 1.1) << seconds;
+      EXPECT_LT(largestStep(output, 0, output.size()), m_steepest * 1.1) << seconds;
+      last = output.back();
+    };
+    m_turntable.Stop();
+    playOn(seconds);
+    m_turntable.Restart(RestartMode::SpeedUp);
+    playOn(seconds);
+  }
+}
+
+TEST_F(Motor, StartsStraightBackWithAFade) {
+  play(0.5);
+  m_turntable.Stop();
+  play(4.5);
+  m_turntable.Restart(RestartMode::Start);
+  const std::uint64_t begin = m_frame;
+  const Samples output = play(0.5);
+  EXPECT_EQ(m_turntable.GetStopState(), StopState::Playing);
+  EXPECT_LT(largestStep(output, 0, output.size()), m_steepest * 1.1);
+  for (std::size_t i = 480; i < output.size(); ++i) {
+    const double live = std::sin(2 * std::numbers::pi * kTone * (begin + i - 10) / kRate);
+    ASSERT_NEAR(output[i], live, 1e-4) << i;
+  }
+}
+
+TEST_F(Motor, EndsAFadeEvenWhenItIsStoppedAgain) {
+  m_turntable.Stop();
+  play(4.5);
+  m_turntable.Restart(RestartMode::Start);
+  m_turntable.Stop();
+  play(0.1);
+  EXPECT_EQ(m_turntable.GetStopState(), StopState::Playing);
+}
+
+TEST_F(Motor, ForgetsOldSoundButKeepsItsSpeed) {
+  play(0.5);
+  m_turntable.Stop();
+  play(4.5);
+  m_turntable.Restart(RestartMode::SpeedUp);
+  play(5);
+  m_turntable.ForgetPast();
+  const Samples output = play(0.5);
+  // Silent for the delay alone, then live.
+  EXPECT_EQ(output[5], 0);
+  EXPECT_GT(*std::max_element(output.begin() + 10, output.begin() + 400), 0.99f);
+
+  m_turntable.Stop();
+  play(1);
+  m_turntable.ForgetPast();
+  EXPECT_EQ(m_turntable.GetStopState(), StopState::Stopping);
+  play(3.1);
+  EXPECT_EQ(m_turntable.GetStopState(), StopState::Stopped);
+  m_turntable.Reset();
+  EXPECT_EQ(m_turntable.GetStopState(), StopState::Stopped);
+}
+
+}  // namespace
+}  // namespace DSP::Tarvo
