@@ -8,9 +8,11 @@
 #include "DSP/Elements/DSPCommand.h"
 #include "DSP/Elements/Element.h"
 #include "DSP/Elements/ElementHost.h"
+#include "qBBase/Util/value_range.h"
 
 namespace DSP {
 
+class BlockSplitter;
 class Region;
 
 struct ElementOptions {
@@ -98,11 +100,22 @@ class ElementImpl : public Element, public DSPCommandMailbox {
   virtual void OnBeginParamBatch() {}
   virtual void OnEndParamBatch() {}
   virtual std::uint32_t WantsFullBlocks() const { return 0; }
+  virtual void GetOfflineSourceSettings(std::uint32_t& setting, bool& flag) const {
+    setting = 32;
+    flag = true;
+  }
+  /// Renders the source's region through the element; false on failure and when the user cancels.
+  virtual bool ProcessOffline(OfflineSource& source);
+  /// One group of nearby shapes. `progress` is its share of the whole job.
+  virtual bool ProcessOfflineRegion(OfflineSource& source, const std::shared_ptr<Region>& region,
+                                    const String& label, value_range<float> progress);
   /// Scratch bytes that the element borrows of the host for each piece.
   virtual std::uint32_t GetScratchMemorySize() const { return 0; }
 
   ElementHost* GetElementHost() const;
+  /// The name in status texts; `GetName` without one.
   void SetDisplayName(checked_value<String> name);
+  String GetDisplayName() const;
   void AddSubElement(ElementImpl* element);
   const std::vector<Element*>& GetSubElements() const;
   void SetParent(Element* parent);
@@ -142,6 +155,14 @@ class ElementImpl : public Element, public DSPCommandMailbox {
   void SelectBypassState(std::uint32_t index);
 
  private:
+  void delayDrySignal(std::uint32_t stage, std::uint32_t frames, float** channels, float** dry);
+  void processPieces(std::uint32_t stage, std::uint32_t frames, float** channels, bool enabled);
+  std::uint32_t cutPiece(const BlockSplitter& splitter, std::uint32_t frames) const;
+  void runPiece(std::uint32_t stage, std::uint32_t frames, float** pieceOutputs, bool enabled);
+  void mixDrySignal(std::uint32_t frames, float** channels, float** dry);
+  void runIdleCommands();
+  void setDSPCommandQueuePausedFlag(bool paused);
+
   struct Impl;
   std::unique_ptr<Impl> m_impl;
 };

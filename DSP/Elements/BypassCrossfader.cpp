@@ -1,0 +1,94 @@
+#include "DSP/Elements/BypassCrossfader.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace DSP {
+
+BypassCrossfader::BypassCrossfader(std::uint32_t channels, std::uint32_t length) : m_channels(channels) {
+  SetLength(length);
+}
+
+void BypassCrossfader::SetLength(std::uint32_t length) {
+  m_ramp.resize(std::max(length, 1u));
+  const float step = std::numbers::pi_v<float> / static_cast<float>(m_ramp.size());
+  for (std::size_t i = 0; i < m_ramp.size(); ++i)
+    m_ramp[i] = 0.5f - 0.5f * std::cos(step * static_cast<float>(i));
+  // A ramp that runs past its new end is over.
+  if (m_position && *m_position > m_ramp.size()) m_position = static_cast<std::uint32_t>(m_ramp.size());
+}
+
+void BypassCrossfader::SetBypassed(bool dry) {
+  if (dry == m_wantDry) return;
+  m_wantDry = dry;
+  update();
+}
+
+void BypassCrossfader::ResetState() {
+  m_immediate = true;
+  m_state = m_wantDry ? State::Dry : State::Wet;
+  m_position.reset();
+}
+
+void BypassCrossfader::startRamp() {
+  if (!m_position) m_position = 0u;
+}
+
+/// Reverses a ramp at the mirrored place, so that the gain doesn't jump.
+void BypassCrossfader::turnRamp(State state) {
+  m_state = state;
+  const auto length = static_cast<std::uint32_t>(m_ramp.size());
+  if (m_position) m_position = *m_position < length ? length - 1 - *m_position : 0;
+  startRamp();
+}
+
+void BypassCrossfader::update() {
+  const State steady = m_wantDry ? State::Dry : State::Wet;
+  const State ramping = m_wantDry ? State::ToDry : State::ToWet;
+  if (m_state == steady) return;
+  if (m_state == State::Wet || m_state == State::Dry) {
+    m_state = m_immediate ? steady : ramping;
+    if (!m_immediate) startRamp();
+  } else if (m_state != ramping) {
+    turnRamp(ramping);
+  } else if (m_position && *m_position >= m_ramp.size()) {
+    m_position.reset();
+    m_state = steady;
+  } else {
+    startRamp();
+  }
+}
+
+void BypassCrossfader::mixRamp(std::uint32_t offset, std::uint32_t count, float* const* dry,
+                               float* const* out) const {
+  const float* ramp = m_ramp.data() + *m_position;
+  const bool toDry = m_state == State::ToDry;
+  for (std::uint32_t channel = 0; channel < m_channels; ++channel) {
+    float* wet = out[channel] + offset;
+    const float* from = toDry ? wet : dry[channel] + offset;
+    const float* to = toDry ? dry[channel] + offset : wet;
+    for (std::uint32_t i = 0; i < count; ++i) wet[i] = from[i] * (1 - ramp[i]) + to[i] * ramp[i];
+  }
+}
+
+void BypassCrossfader::Process(std::uint32_t frames, float* const* dry, float* const* out) {
+  m_immediate = false;
+  std::uint32_t offset = 0;
+  while (m_state == State::ToDry || m_state == State::ToWet) {
+    if (offset == frames) return;
+    const auto length = static_cast<std::uint32_t>(m_ramp.size());
+    const std::uint32_t count = std::min(frames - offset, length - *m_position);
+    mixRamp(offset, count, dry, out);
+    m_position = *m_position + count;
+    offset += count;
+    update();
+  }
+  if (m_state == State::Dry) {
+    for (std::uint32_t channel = 0; channel < m_channels; ++channel) {
+      IPP::Copy_Float(frames - offset, dry[channel] + offset, out[channel] + offset);
+    }
+  }
+}
+
+}  // namespace DSP

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <cstdint>
+
+#include "DSP/Toolkit/IPPMemory.h"
+#include "qBBase/Util/checked_value.h"
+
+namespace DSP {
+
+/// Fades an element's output to the delayed dry signal and back when the element is bypassed, along a raised
+/// cosine. Used under the processing lock; nothing allocates after construction but `SetLength`.
+class BypassCrossfader {
+ public:
+  enum class State : std::uint32_t { Wet = 0, ToDry = 1, Dry = 2, ToWet = 3 };
+
+  /// `length` is the ramp's in samples, at least 1.
+  BypassCrossfader(std::uint32_t channels, std::uint32_t length);
+
+  void SetLength(std::uint32_t length);
+  void SetBypassed(bool dry);
+  /// Mixes `dry` into `out`, both one list of samples for each channel.
+  void Process(std::uint32_t frames, float* const* dry, float* const* out);
+  /// Jumps to the steady state asked for last; the next change jumps too.
+  void ResetState();
+  State GetState() const { return m_state; }
+
+ private:
+  void update();
+  void startRamp();
+  void turnRamp(State state);
+  void mixRamp(std::uint32_t offset, std::uint32_t count, float* const* dry, float* const* out) const;
+
+  std::uint32_t m_channels;
+  State m_state = State::Wet;
+  bool m_wantDry = false;
+  bool m_immediate = true;
+  checked_value<std::uint32_t> m_position;
+  IPP::FloatVector m_ramp;
+};
+
+}  // namespace DSP
