@@ -136,6 +136,34 @@ class ElementDispatcher : public ElementImpl {
   void FinishParamRegistration();
 
  private:
+  template <typename Info>
+  void addRegistration(std::uint32_t index, Info info);
+  template <typename Info>
+  void finishParam(std::uint32_t index, const Info& registration);
+  template <typename T>
+  std::uint32_t AddDispatchInfo(T* field, value_range<T> range,
+                                boost::function<void(T, ParamValueSource)> processingHandler,
+                                boost::function<void(T, ParamValueSource)> uiHandler);
+
+  template <typename TFrom, typename TTo>
+  static boost::function<void(ElementThreadID, TFrom, ParamValueSource)> MakeBindForwardingFunction(
+      ElementDispatcher* target, std::uint32_t targetIndex, boost::function<TTo(TFrom)> convert);
+  template <typename TFrom, typename TTo>
+  void addBind(std::uint32_t index, ElementDispatcher* target, std::uint32_t targetIndex,
+               boost::function<TTo(TFrom)> convert);
+
+  using ConvertEnum = boost::function<unsigned int(unsigned int)>;
+  void forwardFloat(std::uint32_t index, const String& id, ElementDispatcher* target, const String& targetId,
+                    value_range<float> range, float defaultValue);
+  void forwardBool(std::uint32_t index, const String& id, ElementDispatcher* target, const String& targetId,
+                   bool defaultValue);
+  void forwardEnum(std::uint32_t index, const String& id, ElementDispatcher* target, const String& targetId,
+                   ConvertEnum convert, value_range<unsigned int> range, unsigned int defaultValue,
+                   const char* const* valueNames);
+  const char* const* keepValueNames(ElementDispatcher* target, const String& targetId,
+                                    value_range<unsigned int> range, const ConvertEnum& convert);
+  static void initialiseForwardTarget(ElementDispatcher* target, std::uint32_t targetIndex, ParamValue value);
+
   struct ParamData;
   std::unique_ptr<ParamData> m_params;
 };
