@@ -5,14 +5,12 @@
 #include <cstring>
 #include <numbers>
 
-#include "DSP/Toolkit/IPPArithmetic.h"
-#include "DSP/Toolkit/Windows.h"
+#include "DSP/Processors/SincKernel.h"
 
 namespace DSP {
 namespace {
 
 constexpr double kKaiserBeta = 12.0;
-constexpr int kNormaliseToMean = 1;
 constexpr std::size_t kTapAlignment = 4;
 
 constexpr std::int32_t kPhasesForBuffers = 8192;
@@ -34,21 +32,6 @@ struct KernelSize {
   std::int32_t length;
   std::int32_t half;
 };
-
-/// Writes sin(x) / x for x = 0 in the middle and `angle` more for every point to either side.
-void fillSinc(IPP::FloatVector& kernel, double angle, bool direct) {
-  const auto half = static_cast<std::int32_t>(kernel.size() / 2);
-  const double twoCosines = 2 * std::cos(angle);
-  double outer = std::sin((half + 2) * angle);
-  double sine = std::sin((half + 1) * angle);
-  for (std::int32_t k = half; k > 0; --k) {
-    const double inner = direct ? std::sin(k * angle) : twoCosines * sine - outer;
-    outer = sine;
-    sine = inner;
-    kernel[half - k] = kernel[half + k] = static_cast<float>(sine / (k * angle));
-  }
-  kernel[half] = 1;
-}
 
 using Lanes = float __attribute__((vector_size(16)));
 
@@ -134,11 +117,10 @@ void Resampler::Design(bool directSinc, float zeroCrossings, float inRate, float
   if (!(zeroCrossings > 0 && inRate > 0 && outRate > 0)) return;
   const KernelSize size(m_numPhases, zeroCrossings, inRate, outRate);
   IPP::FloatVector kernel(size.length);
-  fillSinc(kernel, std::numbers::pi / (double{size.stretch} * m_numPhases), directSinc);
-  ApplyKaiserWindow(kernel.data(), size.length, kNormaliseToMean, kKaiserBeta);
+  FillSinc(kernel.data() + size.half, size.half, std::numbers::pi / (double{size.stretch} * m_numPhases),
+           directSinc);
   // Each phase gets its share of the sum, which makes the gain of each about 1.
-  const float sum = IPP::Sum_Float(size.length, kernel.data());
-  IPP::MulC_Float_InPlace(size.length, kernel.data(), static_cast<float>(m_numPhases) / sum);
+  WindowToSum(kernel.data(), size.length, kKaiserBeta, static_cast<float>(m_numPhases));
   cutPhases(kernel);
 }
 
