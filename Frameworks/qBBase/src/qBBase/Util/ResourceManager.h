@@ -28,6 +28,8 @@ class ResourceManager : public noncopyable {
     uint32_t size;
   };
 
+  /// An empty store of its own, as tests want it; everybody else shares `Instance`.
+  ResourceManager() = default;
   static ResourceManager& Instance();
 
   /// Reads "resources.resembed", or another file name, from the bundle; does nothing once that has succeeded.
@@ -58,8 +60,6 @@ class ResourceManager : public noncopyable {
     checked_value<String> folder;
     std::map<String, std::map<uint32_t, std::unique_ptr<Bytes>>> versions;
   };
-
-  ResourceManager() = default;
 
   static bool readDirectory(Bytes const& file, Directory& directory);
   std::pair<const uint8_t*, uint32_t> findOverride(String const& name);

@@ -1,0 +1,155 @@
+#include "Platform/Preferences.h"
+
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "Platform/Folders.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+namespace Preferences = Platform::Preferences;
+using Preferences::Data;
+using Preferences::Scope;
+using Preferences::Value;
+
+/// Runs `body` in a process of its own, which ends with the result.
+pid_t startProcess(std::function<bool()> const& body) {
+  const pid_t process = fork();
+  if (process == 0) _exit(body() ? 0 : 1);
+  return process;
+}
+
+bool succeeds(pid_t process) {
+  int status;
+  return waitpid(process, &status, 0) == process && WIFEXITED(status) && WEXITSTATUS(status) == 0;
+}
+
+fs::path fileOf(std::string const& domain) {
+  return Platform::folderPath(Platform::Folder::kConfiguration) + domain + ".preferences";
+}
+
+TEST(PreferencesTest, EveryTypeReachesTheNextProcess) {
+  const std::vector<std::pair<std::string, Value>> entries = {
+      {"Params.InputLevel.Bool.Show Peak Hold", true},
+      {"", std::string("the empty key")},
+      {"text/line\nbreak %20 *", std::string("Gr\xC3\xBC\xC3\x9F"
+                                             "e 100% \t\r\n")},
+      {"empty text", std::string()},
+      {"int32", int32_t{-2147483647 - 1}},
+      {"int64", int64_t{1} << 40},
+      {"double", 0.1},
+      {"data", Data{0, 255, 32, 10}},
+      {"no data", Data()},
+  };
+  ASSERT_TRUE(succeeds(startProcess([&] {
+    for (auto const& [key, value] : entries) Preferences::set("next", key, value);
+    return Preferences::synchronize("next");
+  })));
+  for (auto const& [key, value] : entries) EXPECT_TRUE(Preferences::get("next", key) == value) << key;
+  EXPECT_EQ(Preferences::keys("next", Scope::kAnyHost).size(), entries.size());
+  EXPECT_FALSE(Preferences::get("next", "unknown"));
+}
+
+TEST(PreferencesTest, ProcessesKeepEachOthersKeys) {
+  constexpr int kProcesses = 4, kKeys = 25;
+  Preferences::set("shared", "stale", 1);
+  Preferences::set("shared", "kept", 1);
+  ASSERT_TRUE(Preferences::synchronize("shared"));
+  std::vector<pid_t> processes;
+  for (int p = 0; p < kProcesses; ++p) {
+    processes.push_back(startProcess([p] {
+      for (int k = 0; k < kKeys; ++k) {
+        Preferences::set("shared", std::to_string(p) + "/" + std::to_string(k), k);
+        if (!Preferences::synchronize("shared")) return false;
+      }
+      Preferences::set("shared", "stale", {});
+      return Preferences::synchronize("shared");
+    }));
+  }
+  for (pid_t process : processes) EXPECT_TRUE(succeeds(process));
+
+  // This process still has its old view, and must write nothing of it back.
+  Preferences::set("shared", "own", 1);
+  ASSERT_TRUE(Preferences::synchronize("shared"));
+  EXPECT_EQ(Preferences::keys("shared", Scope::kAnyHost).size(), kProcesses * kKeys + 2u);
+  EXPECT_FALSE(Preferences::get("shared", "stale"));
+}
+
+TEST(PreferencesTest, AKilledProcessLeavesAWholeFile) {
+  const std::string padding(20000, 'x');
+  for (int round = 0; round < 15; ++round) {
+    const pid_t process = startProcess([&] {
+      for (int i = 0;; ++i) {
+        Preferences::set("killed", "a first", i);
+        Preferences::set("killed", "padding", padding);
+        Preferences::set("killed", "the last", i);
+        Preferences::synchronize("killed");
+      }
+      return true;
+    });
+    usleep(10000 + round * 700);
+    kill(process, SIGKILL);
+    EXPECT_FALSE(succeeds(process));
+    ASSERT_TRUE(Preferences::synchronize("killed"));
+    EXPECT_TRUE(Preferences::get("killed", "a first") == Preferences::get("killed", "the last"));
+  }
+  EXPECT_TRUE(Preferences::get("killed", "padding") == Value(padding));
+}
+
+TEST(PreferencesTest, AFailedWriteLosesNothing) {
+  Preferences::set("failing", "old", 1);
+  ASSERT_TRUE(Preferences::synchronize("failing"));
+  const fs::path obstacle = fileOf("failing").string() + ".new";
+  fs::create_directory(obstacle);
+  Preferences::set("failing", "new", 2);
+  EXPECT_FALSE(Preferences::synchronize("failing"));
+  EXPECT_TRUE(Preferences::get("failing", "new") == Value(2));
+  EXPECT_TRUE(succeeds(startProcess([] { return Preferences::get("failing", "old") == Value(1); })));
+  fs::remove(obstacle);
+  EXPECT_TRUE(Preferences::synchronize("failing"));
+  std::ifstream file(fileOf("failing"));
+  EXPECT_EQ(std::string(std::istreambuf_iterator<char>(file), {}), "* new int32 2\n* old int32 1\n");
+}
+
+TEST(PreferencesTest, ReadsWhatIsSoundInADamagedFile) {
+  fs::create_directories(fileOf("damaged").parent_path());
+  std::ofstream(fileOf("damaged"))
+      << "* good int32 1\n\n* %4 int32 1\n* big int32 4294967296\n* odd data 123\n"
+      << "* no type\n* kind color 3\n\x01\xFF garbage\n* cut text en";
+  EXPECT_EQ(Preferences::keys("damaged", Scope::kAnyHost), (std::vector<std::string>{"cut", "good"}));
+}
+
+TEST(PreferencesTest, DomainsAreFilesOfTheirOwn) {
+  const std::vector<std::string> domains = {"", ".", "..", "a/b", "a%2Fb", "../outside", "a b"};
+  for (std::string const& domain : domains) {
+    Preferences::set(domain, "name", "of " + domain);
+    EXPECT_TRUE(Preferences::synchronize(domain)) << domain;
+  }
+  EXPECT_TRUE(succeeds(startProcess([&] {
+    for (std::string const& domain : domains) {
+      if (Preferences::get(domain, "name") != Value("of " + domain)) return false;
+    }
+    return true;
+  })));
+  EXPECT_FALSE(fs::exists(fileOf("../outside")));
+}
+
+TEST(PreferencesTest, AValueForThisHostComesFirst) {
+  Preferences::set("hosts", "key", 1);
+  Preferences::set("hosts", "key", 2, Scope::kThisHost);
+  EXPECT_TRUE(Preferences::get("hosts", "key") == Value(2));
+  Preferences::set("hosts", "key", {}, Scope::kThisHost);
+  EXPECT_TRUE(Preferences::get("hosts", "key") == Value(1));
+}
+
+}  // namespace

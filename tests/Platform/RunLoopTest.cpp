@@ -1,0 +1,156 @@
+#include "Platform/RunLoop.h"
+
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <stdexcept>
+#include <string>
+#include <thread>
+#include <vector>
+
+namespace {
+
+using Platform::RunLoop;
+using std::chrono::milliseconds;
+
+RunLoop& loop = RunLoop::main();
+
+TEST(RunLoopTest, FiresTimersAtOnceAndThenWithoutPilingUp) {
+  int count = 0;
+  const auto timer = loop.addTimer(milliseconds(20), [&] {
+    if (++count == 2) std::this_thread::sleep_for(milliseconds(110));
+  });
+  loop.runFor(0);
+  EXPECT_EQ(count, 1);
+  const auto start = RunLoop::Clock::now();
+  ASSERT_TRUE(loop.runUntil([&] { return count == 4; }));
+  // One firing after 20 ms, which lasts for 5 intervals; then the timer keeps to its times.
+  EXPECT_GE(RunLoop::Clock::now() - start, milliseconds(140));
+  loop.removeTimer(timer);
+  loop.runFor(0.05);
+  EXPECT_EQ(count, 4);
+}
+
+TEST(RunLoopTest, FiresOnce) {
+  std::string log;
+  loop.runAfter(milliseconds(60), [&] { log += "late "; });
+  const auto cancelled = loop.runAfter(milliseconds(30), [&] { log += "cancelled "; });
+  loop.runAfter(milliseconds(10), [&] {
+    log += "early ";
+    loop.removeTimer(cancelled);
+  });
+  loop.addTimer(milliseconds(0), [&] { log += "now "; });
+  loop.runUntil([&] { return log.ends_with("late "); });
+  loop.runFor(0.02);
+  EXPECT_EQ(log, "now early late ");
+}
+
+TEST(RunLoopTest, GoesOnInNestedLoops) {
+  int ticks = 0, posted = 0, runs = 0;
+  const auto ticking = loop.addTimer(milliseconds(1), [&] { ++ticks; });
+  const auto nesting = loop.addTimer(milliseconds(1), [&] {
+    ++runs;
+    loop.post([&] { ++posted; });
+    EXPECT_TRUE(loop.runUntil([&, before = ticks] { return ticks >= before + 5 && posted == runs; }));
+    EXPECT_EQ(runs, posted) << "the timer fired inside its own callback";
+  });
+  loop.runUntil([&] { return runs == 2; });
+  loop.removeTimer(ticking);
+  loop.removeTimer(nesting);
+}
+
+TEST(RunLoopTest, RunsPostedWorkLaterAndInOrder) {
+  std::string log;
+  loop.post([&] {
+    log += "a";
+    loop.post([&] { log += "d"; });
+    log += "b";
+  });
+  loop.post([&] { log += "c"; });
+  EXPECT_EQ(log, "");
+  loop.runFor(0);
+  EXPECT_EQ(log, "abc");
+  loop.runFor(0);
+  EXPECT_EQ(log, "abcd");
+}
+
+TEST(RunLoopTest, TakesWorkFromAllThreads) {
+  constexpr int kThreads = 4, kPosts = 500;
+  std::vector<int> last(kThreads, -1);  // only touched on the main thread
+  int total = 0;
+  std::vector<std::thread> threads;
+  for (int t = 0; t < kThreads; ++t) {
+    threads.emplace_back([&, t] {
+      EXPECT_FALSE(loop.isMainThread());
+      for (int i = 0; i < kPosts; ++i) {
+        loop.post([&, t, i] {
+          EXPECT_TRUE(loop.isMainThread());
+          EXPECT_EQ(last[t], i - 1);
+          last[t] = i;
+          ++total;
+        });
+      }
+      int seen = 0;
+      loop.callAndWait([&] { seen = last[t]; });
+      EXPECT_EQ(seen, kPosts - 1);
+      EXPECT_THROW(loop.callAndWait([] { throw std::runtime_error("passed on"); }), std::runtime_error);
+      const auto timer = loop.addTimer(milliseconds(1), [] {});
+      loop.removeTimer(timer);
+      loop.post([&] { ++total; });
+    });
+  }
+  loop.runUntil([&] { return total == kThreads * (kPosts + 1); });
+  for (std::thread& thread : threads) thread.join();
+}
+
+TEST(RunLoopTest, OneThreadPumpsAtATime) {
+  std::atomic<bool> refused = false;
+  std::thread other;
+  loop.post([&] {
+    other = std::thread([&] {
+      refused = !loop.runFor(10);
+      loop.post([] {});
+    });
+  });
+  loop.runUntil([&] { return refused.load(); });
+  other.join();
+  EXPECT_TRUE(loop.isMainThread());
+
+  std::thread([&] {
+    PlatformRunMainLoop(0);
+    EXPECT_TRUE(loop.isMainThread());
+  }).join();
+  EXPECT_FALSE(loop.isMainThread());
+  loop.runFor(0);
+  EXPECT_TRUE(loop.isMainThread());
+}
+
+TEST(RunLoopTest, StaysUsableAfterAnException) {
+  int count = 0;
+  const auto timer = loop.addTimer(milliseconds(1), [&] {
+    if (++count == 1) throw std::runtime_error("from a callback");
+  });
+  EXPECT_THROW(loop.runFor(1), std::runtime_error);
+  loop.runUntil([&] { return count == 3; });
+  loop.removeTimer(timer);
+}
+
+TEST(RunLoopTest, WakesUpForInput) {
+  int ends[2];
+  ASSERT_EQ(pipe2(ends, O_NONBLOCK), 0);
+  char received = 0;
+  loop.addInput(ends[0], [&] { return read(ends[0], &received, 1) == 1; });
+  std::thread writer([&] {
+    std::this_thread::sleep_for(milliseconds(20));
+    EXPECT_EQ(write(ends[1], "x", 1), 1);
+  });
+  loop.runUntil([&] { return received == 'x'; });
+  writer.join();
+  loop.removeInput(ends[0]);
+  close(ends[0]);
+  close(ends[1]);
+}
+
+}  // namespace
