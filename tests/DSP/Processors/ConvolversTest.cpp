@@ -1,0 +1,132 @@
+// Every convolver must give what the definition of convolution gives, without a delay.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <random>
+#include <vector>
+
+#include "DSP/Processors/Conv.h"
+#include "DSP/Processors/PartConv.h"
+#include "tests/Support/AllocationCounter.h"
+
+namespace {
+
+using Samples = std::vector<float>;
+
+Samples noise(std::size_t count, unsigned seed = 1) {
+  std::mt19937 generator(seed);
+  std::uniform_real_distribution<float> distribution(-1, 1);
+  Samples samples(count);
+  for (float& sample : samples) sample = distribution(generator);
+  return samples;
+}
+
+/// Noise that fades, so that every part of it counts and the result stays small.
+Samples response(std::size_t length, unsigned seed = 2) {
+  Samples samples = noise(length, seed);
+  for (std::size_t i = 0; i < length; ++i)
+    samples[i] *= 1 - 0.9f * static_cast<float>(i) / static_cast<float>(length);
+  return samples;
+}
+
+/// Output `at` of the convolution of everything since `start`.
+double convolve(const Samples& input, const Samples& taps, std::size_t at, std::size_t start = 0) {
+  double sum = 0;
+  for (std::size_t k = 0; k < taps.size() && k + start <= at; ++k) sum += double{taps[k]} * input[at - k];
+  return sum;
+}
+
+void expectConvolution(const Samples& output, const Samples& input, const Samples& taps,
+                       std::size_t start = 0) {
+  // Every sample of a short stream, enough of a long one to meet each partition at every offset in a block.
+  const std::size_t step = output.size() * taps.size() > 20'000'000 ? 61 : 1;
+  for (std::size_t i = start; i < output.size(); i += step) {
+    ASSERT_NEAR(output[i], convolve(input, taps, i, start), 2e-4) << i;
+  }
+}
+
+TEST(Conv, SendsEachChannelThroughEachFilter) {
+  for (std::uint32_t length : {1, 4, 128, 129}) {
+    const Samples inputs[] = {noise(1500, 1), noise(1500, 2)};
+    const Samples filters[] = {response(length, 3), response(length, 4), response(length, 5)};
+    DSP::Conv<float> conv;
+    conv.Reset(2);
+    for (int k = 0; k < 3; ++k) conv.SetFilter(k, filters[k].data(), 3, length, true);
+
+    std::vector<Samples> outputs(6, Samples(1500));
+    const AllocationCounter allocations;
+    for (std::uint32_t done = 0; done < 1500; done += 300) {
+      const float* const src[] = {inputs[0].data(), inputs[1].data()};
+      float* dst[3][2];
+      for (int i = 0; i < 6; ++i) dst[i / 2][i % 2] = outputs[i].data();
+      float* const* const sets[] = {dst[0], dst[1], dst[2]};
+      conv.Process(src, 300, sets, done, done);
+    }
+    EXPECT_EQ(allocations.Count(), 0u);
+    for (int i = 0; i < 6; ++i) expectConvolution(outputs[i], inputs[i % 2], filters[i / 2]);
+  }
+}
+
+struct Case {
+  int block, length;
+};
+
+class PartConvTest : public testing::TestWithParam<Case> {};
+
+TEST_P(PartConvTest, ConvolvesWithoutDelay) {
+  const auto [block, length] = GetParam();
+  const Samples taps[] = {response(length, 3), response(length, 4)};
+  const float* const responses[] = {taps[0].data(), taps[1].data()};
+  PartConv conv;
+  conv.SetImpulseResponses(responses, length, 2);
+  conv.Setup(3, 48000, block);
+
+  // Long enough for the last partition of the deepest level to be heard.
+  const int blocks = (length + 40000) / block;
+  const std::size_t frames = static_cast<std::size_t>(blocks) * block;
+  const Samples inputs[] = {noise(frames, 5), noise(frames, 6), noise(frames, 7)};
+  Samples outputs[] = {inputs[0], inputs[1], inputs[2]};
+  const auto run = [&](int begin, int end) {
+    for (int b = begin; b < end; ++b) {
+      float* const channels[] = {outputs[0].data() + b * block, outputs[1].data() + b * block,
+                                 outputs[2].data() + b * block};
+      conv.Process(channels, block, nullptr);
+    }
+  };
+  const AllocationCounter allocations;
+  run(0, 3);
+  conv.Reset();
+  run(3, blocks);
+  EXPECT_EQ(allocations.Count(), 0u);
+  for (int c = 0; c < 3; ++c) expectConvolution(outputs[c], inputs[c], taps[std::min(c, 1)], 3 * block);
+}
+
+INSTANTIATE_TEST_SUITE_P(Sizes, PartConvTest,
+                         testing::Values(Case{64, 1}, Case{64, 50}, Case{64, 64}, Case{64, 65}, Case{64, 300},
+                                         Case{64, 600}, Case{64, 3000}, Case{64, 60000}, Case{512, 3000},
+                                         Case{100, 5000}, Case{4096, 1}, Case{4096, 4097},
+                                         Case{4096, 60000}));
+
+TEST(PartConv, SharesTheTransformsOfItsInput) {
+  const Samples first = response(40, 1), second = response(40, 2), input = noise(1000);
+  PartConv source, sharer;
+  for (const auto& [conv, taps] : {std::pair{&source, &first}, {&sharer, &second}}) {
+    const float* const responses[] = {taps->data()};
+    conv->Setup(1, 48000, 100);
+    conv->SetImpulseResponses(responses, 40, 1);
+  }
+  source.SetCacheInputSpectra(true);
+  sharer.ShareInputSpectra(&source);
+  Samples output(1000), shared(1000);
+  for (int i = 0; i < 1000; i += 100) {
+    const float* const src[] = {input.data() + i};
+    float* const dst[] = {output.data() + i};
+    float* const sharedDst[] = {shared.data() + i};
+    source.Process(src, 100, dst);
+    sharer.Process(src, 100, sharedDst);
+  }
+  expectConvolution(output, input, first);
+  expectConvolution(shared, input, second);
+}
+
+}  // namespace
