@@ -19,7 +19,8 @@ class CanvasUICodeToken : public noncopyable {
   CanvasUICodeToken() = default;
   virtual ~CanvasUICodeToken() = default;
 
-  /// The lock that timers take before they retain the token; null when there is none.
+  /// The lock that timers take before they retain the token; null when there is none. It lives as long as the
+  /// token, which a timer that waits for the lock keeps alive.
   virtual Atomic::CriticalSection* getCriticalSection() = 0;
 
   void retain() {

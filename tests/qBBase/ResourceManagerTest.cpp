@@ -36,7 +36,7 @@ class ResourceManagerTest : public testing::Test {
     m_bundle.write("Contents/Resources/resources.resembed", content);
     return m_store.Load(folder(m_bundle));
   }
-  static String folder(TemporaryFolder const& folder) { return (folder.path().string() + "/").c_str(); }
+  static String folder(TemporaryFolder const& folder) { return folder.path().c_str(); }
 
   TemporaryFolder m_bundle;
   ResourceManager m_store;

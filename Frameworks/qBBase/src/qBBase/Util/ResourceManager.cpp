@@ -1,7 +1,7 @@
 #include "qBBase/Util/ResourceManager.h"
 
 #include <algorithm>
-#include <cstring>
+#include <tuple>
 
 #include "qBBase/Util/Dir.h"
 #include "qBBase/Util/Exception.h"
@@ -41,7 +41,7 @@ bool ResourceManager::Load(String const& bundleFolder, checked_value<String> con
   Bytes bytes;
   bool found = false;
   for (const char* folder : {"Contents/Resources/", "Resources/"}) {
-    Util::File file(Util::Path::Concat(bundleFolder, folder + name));
+    Util::File file(Util::Path::WithTrailingSeparator(bundleFolder) + folder + name);
     if (!file.Exists()) continue;
     file.Open(Util::File::kRead);
     const checked_value<uint64_t> size = file.GetSize();
@@ -96,7 +96,7 @@ std::pair<const uint8_t*, uint32_t> ResourceManager::GetResourceData(String cons
 std::pair<const uint8_t*, uint32_t> ResourceManager::findOverride(String const& name) try {
   std::lock_guard lock(m_overrideLock);
   if (!m_override.folder || !Util::Dir(*m_override.folder).Exists()) return {nullptr, 0};
-  const String path = Util::Path::Concat(*m_override.folder, name);
+  const String path = Util::Path::WithTrailingSeparator(*m_override.folder) + name;
   Util::File file(path);
   if (!file.Exists()) return {nullptr, 0};
   auto& versions = m_override.versions[path];
