@@ -7,6 +7,7 @@
 
 #include "DSP/Processors/Conv.h"
 #include "DSP/Processors/PartConv.h"
+#include "DSP/Processors/PartConvNoLock.h"
 #include "tests/Support/AllocationCounter.h"
 
 namespace {
@@ -127,6 +128,113 @@ TEST(PartConv, SharesTheTransformsOfItsInput) {
   }
   expectConvolution(output, input, first);
   expectConvolution(shared, input, second);
+}
+
+/// Runs a stream through in pieces of 1 to `maxPiece` frames.
+void processInPieces(DSP::PartConvNoLock& conv, Samples& samples, std::size_t begin, std::size_t end,
+                     std::uint32_t maxPiece) {
+  std::mt19937 generator(9);
+  for (std::size_t done = begin; done < end;) {
+    const auto frames =
+        static_cast<std::uint32_t>(std::min<std::size_t>(generator() % maxPiece + 1, end - done));
+    conv.ProcessMono(frames, samples.data() + done);
+    done += frames;
+  }
+}
+
+struct Partitions {
+  std::uint32_t minOrder, maxOrder, length, maxPiece;
+};
+
+class PartConvNoLockTest : public testing::TestWithParam<Partitions> {};
+
+TEST_P(PartConvNoLockTest, ConvolvesPiecesOfAnyLengthWithoutDelay) {
+  const auto [minOrder, maxOrder, length, maxPiece] = GetParam();
+  const Samples input = noise(length + 5000), taps = response(length);
+  DSP::PartConvNoLock conv(length, 1, 1, minOrder, maxOrder, nullptr, nullptr, false);
+  Samples output = input;
+  processInPieces(conv, output, 0, 100, maxPiece);
+  for (int i = 0; i < 100; ++i) ASSERT_NEAR(output[i], input[i], 1e-5) << "passes its input through at first";
+
+  const float* const responses[] = {taps.data()};
+  conv.SetImpulseResponse(length, responses, false, false);
+  const AllocationCounter allocations;
+  processInPieces(conv, output, 100, output.size(), maxPiece);
+  EXPECT_EQ(allocations.Count(), 0u);
+  expectConvolution(output, input, taps, 100);
+}
+
+INSTANTIATE_TEST_SUITE_P(Sizes, PartConvNoLockTest,
+                         testing::Values(Partitions{6, 8, 1, 9}, Partitions{6, 8, 64, 300},
+                                         Partitions{6, 8, 100, 1}, Partitions{6, 8, 1000, 100},
+                                         Partitions{6, 12, 3000, 500}, Partitions{9, 9, 2000, 700},
+                                         Partitions{9, 9, 300, 5000}, Partitions{7, 12, 60000, 900}));
+
+/// Pools as a host has them; the memory must come back in reverse order.
+class TestHost : public DSP::ProcessingMemoryPool, public DSP::ProcessingFFTPool {
+ public:
+  void ReserveMemory(std::uint32_t bytes) override {
+    m_block.resize(std::max<std::size_t>(m_block.size(), bytes));
+  }
+  void* AllocateMemory(std::uint32_t bytes) override {
+    EXPECT_LE(m_used + bytes, m_block.size());
+    m_used += bytes;
+    return m_block.data() + m_used - bytes;
+  }
+  void FreeMemory(void* memory, std::uint32_t bytes) override {
+    m_used -= bytes;
+    EXPECT_EQ(memory, m_block.data() + m_used);
+  }
+  void PrepareFFT(std::uint32_t order) override { m_ffts.PrepareFFT(order); }
+  IPP::FFTState_Float* GetFFT(std::uint32_t order) override { return m_ffts.GetFFT(order); }
+  void* GetFFTWorkBuffer() override { return m_ffts.GetFFTWorkBuffer(); }
+
+ private:
+  std::vector<char> m_block;
+  std::size_t m_used = 0;
+  Util::FFTPool m_ffts{"Test"};
+};
+
+TEST(PartConvNoLock, WorksOnHostPoolsAndCopiesWithoutThem) {
+  const Samples input = noise(3000), taps[] = {response(900, 3), response(900, 4)};
+  const float* const responses[] = {taps[0].data(), taps[1].data()};
+  auto host = std::make_unique<TestHost>();
+  DSP::PartConvNoLock conv(900, 1, 2, 6, 8, host.get(), true);
+  conv.SetImpulseResponse(900, responses, false, true);
+
+  Samples first(3000), second(3000, 1);
+  const auto run = [&](DSP::PartConvNoLock& convolver, std::uint32_t begin, std::uint32_t end) {
+    const float* const src[] = {input.data() + begin};
+    float* const firstSet[] = {first.data() + begin};
+    float* const secondSet[] = {second.data() + begin};
+    float* const* const sets[] = {firstSet, secondSet};
+    convolver.ProcessAdd(end - begin, src, sets);
+  };
+  const AllocationCounter allocations;
+  run(conv, 0, 1000);
+  EXPECT_EQ(allocations.Count(), 0u);
+  DSP::PartConvNoLock copy(conv);
+  host.reset();
+  run(copy, 1000, 3000);
+  expectConvolution(first, input, taps[0]);
+  for (float& sample : second) sample -= 1;
+  expectConvolution(second, input, taps[1]);
+}
+
+TEST(PartConvNoLock, NewResponseOfTheSameLengthKeepsThePastOnRequest) {
+  const Samples ones(300, 1), twos(300, 2);
+  for (bool keep : {true, false}) {
+    DSP::PartConvNoLock conv(300, 1, 1, 6, 6, nullptr, nullptr, false);
+    const float* responses[] = {ones.data()};
+    conv.SetImpulseResponse(300, responses, false, false);
+    Samples samples(256, 1);
+    conv.ProcessMono(256, samples.data());
+    responses[0] = twos.data();
+    conv.SetImpulseResponse(300, responses, keep, false);
+    float next = 1;
+    conv.ProcessMono(1, &next);
+    EXPECT_NEAR(next, keep ? 258 : 2, 1e-3);
+  }
 }
 
 }  // namespace
