@@ -4,6 +4,7 @@
 #include <type_traits>
 
 #include "DSP/Toolkit/IIRTaps.h"
+#include "qBBase/Util/System.h"
 
 namespace DSP {
 namespace {
@@ -117,11 +118,11 @@ IIRCascade::IIRCascade(std::uint32_t order, const double* coefficients, std::uin
       m_totalTaps(m_tapsPerSection * sectionCount),
       m_rampStep(sampleRate == 0 ? 1.0 : 1.0 / double{sampleRate * kFadeSeconds}),
       m_state(std::size_t{2} * order * sectionCount) {
-#ifdef __SSE2__
-  m_routine = sectionCount == 1 ? &IIRCascade::ProcessOneSection : &IIRCascade::ProcessSections;
-#else
-  m_routine = &IIRCascade::ProcessSectionsPortable;
-#endif
+  if (!Util::HasVectorUnit()) {
+    m_routine = &IIRCascade::ProcessSectionsPortable;
+  } else {
+    m_routine = sectionCount == 1 ? &IIRCascade::ProcessOneSection : &IIRCascade::ProcessSections;
+  }
   m_pairedTaps.reserve(std::size_t{2} * m_totalTaps);
   m_pendingTaps.reserve(m_totalTaps);
   SetCoefficients(coefficients);
