@@ -84,7 +84,7 @@ void BufferProfiler::recordDropout(float elapsed) {
 void BufferProfiler::appendToLog(float elapsed) {
   const std::uint32_t count = m_logCount.load(std::memory_order_relaxed);
   if (count == m_log.size()) return;
-  m_log[count].store({elapsed, m_blockFrames}, std::memory_order_relaxed);
+  m_log[count].store({elapsed, m_blockFrames}, std::memory_order_release);
   m_logCount.store(count + 1, std::memory_order_release);
 }
 
@@ -93,8 +93,7 @@ bool BufferProfiler::CopyLog(std::vector<LogEntry>& entries) const {
   do {  // Once more when the log was cleared meanwhile.
     clearCount = m_clearCount;
     entries.resize(m_logCount.load(std::memory_order_acquire));
-    for (std::size_t i = 0; i < entries.size(); ++i) entries[i] = m_log[i].load(std::memory_order_relaxed);
-    std::atomic_thread_fence(std::memory_order_acquire);
+    for (std::size_t i = 0; i < entries.size(); ++i) entries[i] = m_log[i].load(std::memory_order_acquire);
   } while (clearCount != m_clearCount);
   return entries.size() < kLogSize;
 }

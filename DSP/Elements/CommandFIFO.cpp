@@ -27,6 +27,8 @@ bool CommandFIFO::Push(DSPCommand* command) {
 }
 
 bool CommandFIFO::Pop(DSPCommand*& command) {
+  // Nearly every block finds the ring empty and needs no lock for that.
+  if (m_readIndex.Get() == m_writeIndex.Get()) return false;
   Atomic::ScopedLock lock(m_readLock);
   const std::int32_t slot = m_readIndex.Get();
   if (slot == m_writeIndex.Get()) return false;
@@ -35,18 +37,17 @@ bool CommandFIFO::Pop(DSPCommand*& command) {
   return true;
 }
 
-/// Called with the write lock held; the read lock keeps readers off while the ring moves.
+/// Called with the write lock held; the read lock keeps readers off while the ring moves. The read index
+/// stays, so that at no moment the ring looks empty to a reader without the lock.
 void CommandFIFO::Grow() {
   Atomic::ScopedLock lock(m_readLock);
   if (!isFull()) return;  // A reader made room before it let go of its lock.
+  const auto first = static_cast<std::size_t>(m_readIndex.Get());
+  const std::size_t count = m_ring.size() - 1;
   std::vector<DSPCommand*> ring(2 * m_ring.size());
-  std::int32_t count = 0;
-  for (std::int32_t slot = m_readIndex.Get(); slot != m_writeIndex.Get(); slot = next(slot)) {
-    ring[count++] = m_ring[slot];
-  }
+  for (std::size_t i = first; i < first + count; ++i) ring[i] = m_ring[i % m_ring.size()];
   m_ring = std::move(ring);
-  m_readIndex.Set(0);
-  m_writeIndex.Set(count);
+  m_writeIndex.Set(static_cast<std::int32_t>(first + count));
 }
 
 }  // namespace DSP

@@ -12,7 +12,8 @@ namespace DSP {
 class DSPCommand;
 
 /// A ring of commands between threads. Readers and writers each have a short lock of their own and never wait
-/// for the other side, except while the ring grows. It doesn't own the commands.
+/// for the other side, except while the ring grows; looking at an empty ring takes no lock. It doesn't own
+/// the commands.
 class CommandFIFO {
  public:
   /// Holds capacity - 1 commands; a growable ring doubles when it is full.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 namespace DSP {
 
 /// Work that travels from the user interface to an element's processing side and back. It is created with
@@ -22,8 +24,9 @@ class DSPCommand {
   void SetFinished() { m_pending = false; }
 
  private:
-  bool m_pending = true;
-  bool m_cancelled = false;
+  // One thread may cancel a command while the other executes it.
+  std::atomic<bool> m_pending = true;
+  std::atomic<bool> m_cancelled = false;
 };
 
 class DSPCommandMailbox {

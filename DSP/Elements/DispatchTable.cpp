@@ -29,8 +29,8 @@ T clamp(T value, const value_range<T>& range) {
 /// One parameter's two values and everybody who wants to know of them.
 ///
 /// The processing value is the element's own field: its audio code reads it directly, and the user interface
-/// looks at it without a lock. So all accesses here are atomic, in relaxed order; the pending count carries
-/// the order between a posted change and the poll that follows it.
+/// looks at it without a lock. So all accesses here are atomic. Whoever sees a new value also sees its
+/// source, and the pending count carries the order between a posted change and the poll that follows it.
 template <typename T>
 class DispatchInfo {
  public:
@@ -43,7 +43,7 @@ class DispatchInfo {
         m_uiHandler(std::move(ui)),
         m_mailbox(mailbox) {}
 
-  T GetProcessingValue() const { return std::atomic_ref<T>(m_field).load(std::memory_order_relaxed); }
+  T GetProcessingValue() const { return std::atomic_ref<T>(m_field).load(std::memory_order_acquire); }
   T GetUIValue() const { return m_uiValue; }
 
   void SetValue(ElementThreadID thread, ParamValueSource source, T value) {
@@ -112,12 +112,12 @@ class DispatchInfo {
     ParamValueSource m_source;
   };
 
-  void store(T value) { std::atomic_ref<T>(m_field).store(value, std::memory_order_relaxed); }
+  void store(T value) { std::atomic_ref<T>(m_field).store(value, std::memory_order_release); }
 
   void setOnProcessing(T value, ParamValueSource source) {
     if (value == GetProcessingValue()) return;
-    store(value);
     m_lastProcessingSource.store(source, std::memory_order_relaxed);
+    store(value);
     if (m_processingHandler) m_processingHandler(value, source);
   }
 

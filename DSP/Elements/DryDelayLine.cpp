@@ -44,10 +44,9 @@ float DryDelayLine::processFading(float sample) {
   return result;
 }
 
-/// Goes in runs in which no index wraps and no sample is read that the same run writes.
+/// Goes in runs in which no index wraps. Within a run the tap may read what the run has written before.
 void DryDelayLine::processSteady(std::uint32_t frames, float* samples) {
-  const std::uint32_t delay = GetDelay();
-  if (delay == 0) {
+  if (GetDelay() == 0) {
     const std::uint32_t kept = std::min(frames, size());
     const std::uint32_t start = (m_writeIndex + frames - kept) % size();
     const std::uint32_t first = std::min(kept, size() - start);
@@ -57,10 +56,9 @@ void DryDelayLine::processSteady(std::uint32_t frames, float* samples) {
     return;
   }
   while (frames > 0) {
-    const std::uint32_t run =
-        std::min({frames, size() - m_writeIndex, size() - m_readIndex, delay, size() - delay});
-    float* __restrict write = m_ring.data() + m_writeIndex;
-    const float* __restrict read = m_ring.data() + m_readIndex;
+    const std::uint32_t run = std::min({frames, size() - m_writeIndex, size() - m_readIndex});
+    float* write = m_ring.data() + m_writeIndex;
+    const float* read = m_ring.data() + m_readIndex;
     for (std::uint32_t i = 0; i < run; ++i) {
       const float delayed = read[i];
       write[i] = samples[i];

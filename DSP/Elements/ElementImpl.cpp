@@ -30,7 +30,10 @@ class PoolPositionGuard {
  public:
   explicit PoolPositionGuard(ElementHost& host)
       : m_pool(host.GetPoolAllocator()), m_position(m_pool.GetPosition()) {}
-  ~PoolPositionGuard() { m_pool.SetPosition(m_position); }
+  ~PoolPositionGuard() {
+    // Setting the position takes the pool's lock; most work allocates nothing.
+    if (m_pool.GetPosition() != m_position) m_pool.SetPosition(m_position);
+  }
 
  private:
   Util::PoolAllocator& m_pool;

@@ -347,6 +347,22 @@ std::uint32_t GetElementDefaultStateSize(Element& element) {
   return GetElementParamsStateSize(element) + 4 + element.GetDefaultExtraBytesSize();
 }
 
+namespace {
+
+/// The element's own bytes at the end of a block; invalid when the block is not exactly as long as it should
+/// be.
+checked_value<std::span<const std::uint8_t>> packedExtraBytes(Element& element,
+                                                              std::span<const std::uint8_t> bytes) {
+  const std::uint32_t paramBytes = GetElementParamsStateSize(element);
+  if (bytes.size() < paramBytes) return {};
+  PackedReader reader(bytes.subspan(paramBytes));
+  unsigned int count = 0;
+  if (!reader.Read(count) || count != reader.Rest().size()) return {};
+  return reader.Rest();
+}
+
+}  // namespace
+
 bool WriteElementStateBinary(Element& element, std::span<std::uint8_t> bytes) {
   return writePacked(element, bytes, StateKind::Current);
 }
@@ -357,44 +373,39 @@ bool WriteElementDefaultStateBinary(Element& element, std::span<std::uint8_t> by
 
 bool ReadElementStateBinary(Element& element, std::span<const std::uint8_t> bytes) {
   constexpr ParamValueSource kSavedState = {ParamOrigin::SavedState, kUIThread};
+  const auto extra = packedExtraBytes(element, bytes);
+  if (!extra) return false;
   ParamBatch batch(element);
   PackedReader reader(bytes);
   for (auto& entry : element.GetParams()) {
     if (!IsParamSaved(entry.second)) continue;
-    const bool found = std::visit(
+    std::visit(
         [&](auto& param) {
           auto value = param.GetDefault();
-          if (!reader.Read(value)) return false;
+          reader.Read(value);
           param.SetValue(kUIThread, value, kSavedState);
-          return true;
         },
         entry.second);
-    if (!found) return false;
   }
-  unsigned int count = 0;
-  if (!reader.Read(count) || count > reader.Rest().size()) return false;
-  if (count != 0) element.SetExtraBytes(reader.Rest().first(count));
-  return count == reader.Rest().size();
+  if (!extra->empty()) element.SetExtraBytes(*extra);
+  return true;
 }
 
 checked_value<bool> CompareElementStateBinary(Element& element, std::span<const std::uint8_t> bytes,
                                               float tolerance) {
+  if (!packedExtraBytes(element, bytes)) return {};
   PackedReader reader(bytes);
   bool equal = true;
   for (const auto& entry : element.GetParams()) {
     if (!IsParamSaved(entry.second)) continue;
-    const bool found = std::visit(
+    std::visit(
         [&](const auto& param) {
           auto value = param.GetDefault();
-          if (!reader.Read(value)) return false;
+          reader.Read(value);
           equal &= matches(value, param.GetValue(kUIThread), tolerance);
-          return true;
         },
         entry.second);
-    if (!found) return {};
   }
-  unsigned int count = 0;
-  if (!reader.Read(count) || count != reader.Rest().size()) return {};
   return equal;
 }
 

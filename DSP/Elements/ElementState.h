@@ -32,6 +32,7 @@ std::uint32_t GetElementStateSize(Element& element);
 std::uint32_t GetElementDefaultStateSize(Element& element);
 bool WriteElementStateBinary(Element& element, std::span<std::uint8_t> bytes);
 bool WriteElementDefaultStateBinary(Element& element, std::span<std::uint8_t> bytes);
+/// A block of another length than it should have changes nothing and answers false.
 bool ReadElementStateBinary(Element& element, std::span<const std::uint8_t> bytes);
 checked_value<bool> CompareElementStateBinary(Element& element, std::span<const std::uint8_t> bytes,
                                               float tolerance);
