@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <map>
 #include <span>
+#include <utility>
 
 #include "DSP/Elements/ChannelConfig.h"
 #include "DSP/Elements/ElementParam.h"
@@ -138,6 +139,12 @@ class Element : public noncopyable {
   /// The element's meter results by name: typed pointers to the delegates, which the element owns.
   virtual std::map<String, boost::any> GetMeterDelegates() const { return MeterDelegates; }
   virtual std::map<String, Meter::MeterResultDelegateBase*>& GetResultDelegates() { return ResultDelegates; }
+  /// For the element's result delegates, which enter themselves while the element is being built: `typed`
+  /// holds a pointer to the delegate's own type.
+  void AddMeterDelegate(const String& name, boost::any typed, Meter::MeterResultDelegateBase* delegate) {
+    MeterDelegates[name] = std::move(typed);
+    ResultDelegates[name] = delegate;
+  }
 
   virtual void SetBypassCrossfadeEnabled(bool enabled) = 0;
   virtual void HookA(std::uint32_t frames, float** channels) = 0;
