@@ -1,17 +1,18 @@
 #pragma once
 
-#include <cstdio>
+#include <atomic>
 
 #include "qBBase/Util/String.h"
 
 namespace DSP {
 
-/// Tells a developer of a mistake in an element or a resource, on standard error in debug builds. Users never
-/// see these, and processing goes on.
-inline void ReportDiagnostic([[maybe_unused]] const String& message) {
-#ifndef NDEBUG
-  std::fprintf(stderr, "%s\n", message.CStr());
-#endif
+/// Receives what a developer should know of: mistakes in an element or a resource that processing survives.
+/// Users never see these, so there is none until a tool or a test sets one.
+using DiagnosticSink = void (*)(const String& message);
+inline std::atomic<DiagnosticSink> diagnosticSink = nullptr;
+
+inline void ReportDiagnostic(const String& message) {
+  if (const DiagnosticSink sink = diagnosticSink) sink(message);
 }
 
 }  // namespace DSP

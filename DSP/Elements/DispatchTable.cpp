@@ -121,8 +121,14 @@ class DispatchInfo {
     if (m_processingHandler) m_processingHandler(value, source);
   }
 
+  /// The processing side has moved on since the last poll. A user who sets the value that is still shown
+  /// means it all the same.
+  bool isCopyOutdated() const {
+    return !m_uiHandler && m_pending.Get() == 0 && GetProcessingValue() != m_uiValue;
+  }
+
   void setOnUI(T value, ParamValueSource source) {
-    if (value == m_uiValue) return;
+    if (value == m_uiValue && !isCopyOutdated()) return;
     m_uiValue = value;
     if (m_uiHandler) {
       m_uiHandler(value, source);
