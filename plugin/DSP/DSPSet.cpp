@@ -38,7 +38,7 @@ void DSPSet::BuildElements(ChannelConfig config, float sampleRate) {
     return std::make_shared<Gain::Gain>(host, config, String(), kGainRange, Gain::Gain::NoStage,
                                         ElementOptions{.crossfadeTime = kGainFadeSeconds}, sampleRate);
   });
-  Meter::Level::Options options;
+  Meter::Level::Level::Options options;
   options.streamCount = 1;
   options.updateFlagCount = 1;
   options.persistSettings = true;
