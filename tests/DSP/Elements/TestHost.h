@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "DSP/Elements/DSPCommand.h"
+#include "DSP/Elements/DSPSetImpl.h"
 #include "DSP/Elements/ElementDispatcher.h"
 #include "DSP/Elements/ElementHost.h"
 #include "DSP/Elements/MemoryPool.h"
@@ -147,4 +148,27 @@ class TestElement : public DSP::ElementDispatcher {
   std::vector<std::uint32_t> pieces;
   bool recordPieces = false;
   int resets = 0;
+};
+
+/// A set of test elements. A rebuild replaces them, as an engine does when the sample rate changes.
+class TestSet : public DSP::DSPSetImpl {
+ public:
+  explicit TestSet(DSP::ElementHost* host, std::vector<String> names = {"Alpha", "Beta"})
+      : DSPSetImpl(host), m_names(std::move(names)) {
+    TestSet::BuildElements(DSP::ChannelConfig::Stereo, 44100);
+  }
+
+  void BuildElements(DSP::ChannelConfig config, float sampleRate) override {
+    for (const String& name : m_names) {
+      if (const auto old = FindElement(name)) {
+        ElementWillBeRemoved(name, old);
+        DetachPersistentParams(name, old);
+      }
+      AddElement(name, std::make_shared<TestElement>(GetHost(), name, config, sampleRate));
+    }
+  }
+  TestElement& Get(const String& name) { return static_cast<TestElement&>(*FindElement(name)); }
+
+ private:
+  std::vector<String> m_names;
 };

@@ -22,23 +22,13 @@ class Owner : public DSP::EngineOwner {
   std::uint32_t delay = 0;
 };
 
-class Set : public DSP::DSPSetImpl {
- public:
-  using DSPSetImpl::DSPSetImpl;
-  void BuildElements(DSP::ChannelConfig config, float sampleRate) override {
-    for (const char* name : {"B", "A"}) {
-      AddElement(name, std::make_shared<TestElement>(GetHost(), name, config, sampleRate));
-    }
-  }
-};
-
 /// An engine whose audio work is to run its elements one after another.
 class Engine : public DSP::TransformBase {
  public:
-  Engine(Owner* owner, TestHost* host) : TransformBase(owner), m_set(host) {}
+  Engine(Owner* owner, TestHost* host) : TransformBase(owner), m_set(host, {"B", "A"}) {}
   DSP::DSPSetBase* GetDSPSet() override { return &m_set; }
   DSP::ParamSetBase* GetParamSet() override { return &m_params; }
-  TestElement& Find(const char* name) { return static_cast<TestElement&>(*m_set.FindElement(name)); }
+  TestElement& Find(const char* name) { return m_set.Get(name); }
 
   bool fails = false;
 
@@ -53,7 +43,7 @@ class Engine : public DSP::TransformBase {
   }
 
  private:
-  Set m_set;
+  TestSet m_set;
   DSP::ParamSetImpl m_params;
 };
 

@@ -27,7 +27,7 @@ class checked_value {
   constexpr void reset() { *this = checked_value(); }
 
   /// Two absent values are equal; an absent one differs from every present one.
-  friend constexpr bool operator==(checked_value const&, checked_value const&) = default;
+  friend bool operator==(checked_value const&, checked_value const&) = default;
 
  private:
   T m_value{};
