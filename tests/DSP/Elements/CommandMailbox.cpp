@@ -4,7 +4,7 @@
 #include <string>
 
 #include "DSP/Elements/CommandFIFO.h"
-#include "TestHost.h"
+#include "tests/DSP/Elements/TestHost.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "Controller/Param.h"
 #include "DSP/Elements/MeterSet.h"
-#include "TestHost.h"
+#include "tests/DSP/Elements/TestHost.h"
 #include "tests/Support/PrintString.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "DSP/Elements/PresetMetadata.h"
-#include "TestHost.h"
+#include "tests/DSP/Elements/TestHost.h"
 #include "tests/Support/PrintString.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include "Controller/Param.h"
 #include "DSP/Elements/Diagnostics.h"
 #include "DSP/Elements/DispatchTable.h"
-#include "TestHost.h"
+#include "tests/DSP/Elements/TestHost.h"
 #include "tests/Support/PrintString.h"
 
 namespace {
@@ -155,6 +155,18 @@ TEST_F(Params, UnknownNamesAndOtherKindsDoNothing) {
   const auto mode = std::get<DSP::ElementParamEnum>(element.FindParam("Mode"));
   EXPECT_EQ(mode.GetValueName(2), "High");
   EXPECT_EQ(mode.GetValueName(3), "");
+}
+
+TEST_F(Params, DescribesWhatASavedStateWouldAddToTheDefaults) {
+  element.SetEnumParamValue(kUIThread, TestElement::kMode, 2);
+  element.SetFloatParamValue(kUIThread, TestElement::kShown, -3);  // Saved elsewhere.
+  std::map<String, float> floats;
+  std::map<String, bool> bools;
+  std::map<String, String> enums;
+  element.DescribeParams(floats, bools, enums);
+  EXPECT_TRUE(floats.empty());
+  EXPECT_TRUE(bools.empty());
+  EXPECT_EQ(enums, (std::map<String, String>{{"Mode", "High"}}));
 }
 
 TEST_F(Params, ControllersShowTheElementAndCarryGestures) {

@@ -4,7 +4,7 @@
 #include <numbers>
 #include <numeric>
 
-#include "TestHost.h"
+#include "tests/DSP/Elements/TestHost.h"
 #include "tests/Support/AllocationCounter.h"
 
 namespace {

@@ -3,10 +3,10 @@
 
 #include "DSP/Elements/ElementState.h"
 #include "DSP/Elements/RememberedParams.h"
-#include "TestHost.h"
 #include "qBBase/Util/ConfigFile.h"
 #include "qBBase/Util/DictionaryReaderJSON.h"
 #include "qBBase/Util/JSONDictionaryWriter.h"
+#include "tests/DSP/Elements/TestHost.h"
 #include "tests/Support/PrintString.h"
 
 namespace {

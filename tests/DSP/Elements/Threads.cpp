@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "DSP/Elements/DispatchTable.h"
-#include "TestHost.h"
+#include "tests/DSP/Elements/TestHost.h"
 
 namespace {
 

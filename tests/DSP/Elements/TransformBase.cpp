@@ -6,7 +6,7 @@
 #include <stdexcept>
 
 #include "DSP/Elements/BufferProfiler.h"
-#include "TestHost.h"
+#include "tests/DSP/Elements/TestHost.h"
 
 namespace {
 
