@@ -20,7 +20,7 @@ class DSPCommand {
   virtual void Cancel() { m_cancelled = true; }
 
   bool IsCancelled() const { return m_cancelled; }
-  /// For the mailbox alone: the command has no more work to do.
+  /// The command has no more work to do; the mailbox deletes it at its next user-interface step.
   void SetFinished() { m_pending = false; }
 
  private:
