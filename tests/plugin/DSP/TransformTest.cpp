@@ -1,0 +1,161 @@
+#include "plugin/DSP/Transform.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <random>
+
+#include "Controller/Param.h"
+#include "tests/Support/AllocationCounter.h"
+#include "tests/plugin/DSP/TestEngine.h"
+
+namespace {
+
+using Tarvo = DSP::Tarvo::Tarvo;
+
+std::vector<std::vector<float>> noise(std::size_t frames) {
+  std::mt19937 generator(1);
+  std::uniform_real_distribution<float> values(-0.5f, 0.5f);
+  std::vector<std::vector<float>> audio(2, std::vector<float>(frames));
+  for (auto& channel : audio) {
+    for (float& sample : channel) sample = values(generator);
+  }
+  return audio;
+}
+
+/// Hosts store the index, so the list only ever grows at its end.
+TEST(TransformTest, OffersTheHostParametersInTheirOrder) {
+  const char* const names[] = {"Tarvo: Input Gain",
+                               "Tarvo: Output Gain",
+                               "Tarvo: Mechanical Noise",
+                               "Tarvo: Wear",
+                               "Tarvo: Electrical Noise",
+                               "Tarvo: Dust Gain",
+                               "Tarvo: Dust Amount",
+                               "Tarvo: Scratch Gain",
+                               "Tarvo: Scratch Amount",
+                               "Tarvo: Warp Amount",
+                               "Tarvo: Channels",
+                               "Tarvo: Warp Model",
+                               "Tarvo: Year",
+                               "Tarvo: RPM",
+                               "Tarvo: Warp Enable",
+                               "Tarvo: Spin Down",
+                               "Tarvo: Restart Mode",
+                               "Tarvo: Bypass"};
+  TestEngine test;
+  const auto& entries = test.engine->GetParamSet()->GetEntries();
+  ASSERT_EQ(entries.size(), std::size(names));
+  for (std::size_t i = 0; i < std::size(names); ++i) EXPECT_STREQ(entries[i].hostName.CStr(), names[i]);
+}
+
+TEST(TransformTest, BypassedOutputIsTheInputLateByTheLatency) {
+  for (const std::uint32_t blockSize : {1u, 100u, 441u, 8192u}) {
+    TestEngine test;
+    DSP::DSPSet& set = *test.engine->GetDSPSet();
+    set.GetTarvo().SetFloatParamValue(DSP::kUIThread, Tarvo::kWearPercent, 80);
+    set.GetGain().SetFloatParamValue(DSP::kUIThread, DSP::Gain::Gain::kInputLocked, 6);
+    auto audio = noise(4096);
+    test.Render(audio, blockSize);
+    set.GetGlobal().GetBoolController("Bypass")->SetValue(true);
+
+    const auto input = noise(40000);
+    audio = input;
+    test.Render(audio, blockSize);
+    const std::uint32_t delay = set.GetTarvo().GetSystemDelay(DSP::kProcessingThread);
+    EXPECT_EQ(delay, 336u);
+    const std::size_t faded = 9000;  // The gain's fade is the longer one: 0.2 s.
+    for (int c = 0; c < 2; ++c) {
+      EXPECT_EQ(
+          std::memcmp(&audio[c][faded + delay], &input[c][faded], (input[c].size() - faded - delay) * 4), 0)
+          << "blocks of " << blockSize;
+    }
+  }
+}
+
+TEST(TransformTest, ParametersOfTheUserInterfaceSurviveARebuild) {
+  TestEngine test;
+  DSP::DSPSet& set = *test.engine->GetDSPSet();
+  const auto year = [&] {
+    return boost::any_cast<Controller::EnumParam*>(set.valueForKeyPath("Tarvo.Year"));
+  };
+  Controller::EnumParam* before = year();
+  test.engine->SetAudioFormat(DSP::ChannelConfig::Mono, 96000);
+  ASSERT_EQ(year(), before);
+  before->SetValue(2);
+  EXPECT_EQ(set.GetTarvo().GetEnumParamValue(DSP::kProcessingThread, Tarvo::kYear), 2u);
+  EXPECT_EQ(test.engine->GetParamSet()->GetEntries().size(), 18u);
+}
+
+TEST(TransformTest, SteadyProcessingAllocatesNothing) {
+  TestEngine test(48000);
+  DSP::DSPSet& set = *test.engine->GetDSPSet();
+  for (const auto index :
+       {Tarvo::kMechanicalNoiseGain, Tarvo::kElectricalNoiseGain, Tarvo::kDustGain, Tarvo::kScratchGain}) {
+    set.GetTarvo().SetFloatParamValue(DSP::kUIThread, index, 0);
+  }
+  for (const auto index :
+       {Tarvo::kWearPercent, Tarvo::kDustPercent, Tarvo::kScratchPercent, Tarvo::kWarpPercent}) {
+    set.GetTarvo().SetFloatParamValue(DSP::kUIThread, index, 100);
+  }
+  auto audio = noise(512);
+  test.Render(audio, 512);
+  float* channels[] = {audio[0].data(), audio[1].data()};
+  AllocationCounter counter;
+  for (int block = 0; block < 500; ++block) test.Process(512, channels);
+  EXPECT_EQ(counter.Count(), 0u);
+}
+
+/// A block of the earlier product generation: header, then the payload with its section headers.
+std::vector<std::uint8_t> makeTaggedBlock() {
+  std::vector<std::uint8_t> block;
+  const auto add = [&](auto value) {
+    const auto* bytes = reinterpret_cast<const std::uint8_t*>(&value);
+    block.insert(block.end(), bytes, bytes + sizeof value);
+  };
+  for (const std::uint32_t word : {TestEngine::kProductId, 2u, 0u, 7u, 7u}) add(word);
+  add(std::uint8_t(1));                                           // Level meter on
+  add(std::uint8_t(0));                                           // Peak hold off
+  for (const std::uint32_t value : {1u, 1u, 2u, 0u}) add(value);  // Type, RMS time, hold time, readout
+  add(7u), add(-6.0f);                                            // Input gain
+  add(7u), add(3.0f);                                             // Output gain
+  add(7u);
+  for (const float value : {-20.0f, 40.0f, -10.0f, -5.0f, 30.0f, 5.0f, 60.0f, 70.0f}) add(value);
+  add(std::uint8_t(1));                                       // Mono
+  for (const std::uint32_t value : {3u, 1u, 2u}) add(value);  // Warp model, year, speed
+  return block;
+}
+
+TEST(TransformTest, ImportsTheSettingsOfTheEarlierGeneration) {
+  TestEngine test;
+  DSP::DSPSet& set = *test.engine->GetDSPSet();
+  const auto block = makeTaggedBlock();
+  ASSERT_EQ(block.size(), 103u);
+  const auto import = [&](std::vector<std::uint8_t> bytes) {
+    return test.engine->importTaggedParameterBlock(static_cast<std::uint32_t>(bytes.size()), bytes.data());
+  };
+  const auto year = [&] { return set.GetTarvo().GetEnumParamValueByID(DSP::kUIThread, "Year"); };
+
+  for (std::size_t size = 0; size < block.size(); ++size) {
+    EXPECT_FALSE(import({block.begin(), block.begin() + size})) << size;
+  }
+  auto foreign = block, newer = block;
+  foreign[0] ^= 1;
+  newer[4] = 3;
+  EXPECT_FALSE(import(foreign));
+  EXPECT_FALSE(import(newer));
+  EXPECT_EQ(year(), 5u);
+
+  ASSERT_TRUE(import(block));
+  EXPECT_EQ(year(), 1u);
+  EXPECT_EQ(set.GetTarvo().GetFloatParamValueByID(DSP::kUIThread, "Mechanical Noise Gain"), -20);
+  EXPECT_EQ(set.GetTarvo().GetFloatParamValueByID(DSP::kUIThread, "Warp Percent"), 70);
+  EXPECT_TRUE(set.GetTarvo().GetBoolParamValueByID(DSP::kUIThread, "Mix to Mono"));
+  EXPECT_EQ(set.GetTarvo().GetEnumParamValueByID(DSP::kUIThread, "RPM Type"), 2u);
+  EXPECT_EQ(set.GetGain().GetFloatParamValueByID(DSP::kUIThread, "Gain Output Locked"), 3);
+  EXPECT_FALSE(set.GetInputLevel().GetBoolParamValueByID(DSP::kUIThread, "Enable RMS"));
+  EXPECT_FALSE(set.GetInputLevel().GetBoolParamValueByID(DSP::kUIThread, "Show Peak Hold"));
+  EXPECT_EQ(set.GetInputLevel().GetEnumParamValueByID(DSP::kUIThread, "Peak Hold Time"), 2u);
+}
+
+}  // namespace
