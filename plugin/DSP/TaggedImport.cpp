@@ -107,6 +107,17 @@ ElementParamData& recordFor(std::vector<ElementParamData>& records, const char* 
   return found != records.end() ? *found : records.emplace_back(element, 0u);
 }
 
+/// As a saved state is applied, and the meters' settings too: today these are remembered in the preferences,
+/// but the block brings them along.
+void apply(Element& element, ElementParamData record) {
+  ApplyElementState(element, record);
+  for (const auto& [id, value] : record.GetValues()) {
+    if (element.GetParamInfo(id).GetSerialization() == ParamSerialization::Remembered) {
+      element.SetParamValueByID(kUIThread, id, value);
+    }
+  }
+}
+
 }  // namespace
 
 bool ApplyTaggedParameters(DSPSetBase& dspSet, std::span<const std::uint8_t> payload) {
@@ -128,7 +139,7 @@ bool ApplyTaggedParameters(DSPSetBase& dspSet, std::span<const std::uint8_t> pay
     store(record, source, target, payload, offset);
     offset += sizeOf(source.kind);
   }
-  for (ElementParamData& record : records) ApplyElementState(*dspSet.FindElement(record.elementName), record);
+  for (const ElementParamData& record : records) apply(*dspSet.FindElement(record.elementName), record);
   return true;
 }
 
