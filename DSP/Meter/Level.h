@@ -128,56 +128,63 @@ class Level : public ElementDispatcher {
 
  private:
   void registerParams(const Options& options);
-  void setRmsTime();
-  void setPeakHoldTime();
-  void setKSystemScale();
-  void setLoudnessTarget();
+  void setRmsTime(float milliseconds);
+  void setPeakHoldTime(float milliseconds);
+  void updateTargetGain();
 
-  void setupStream(StreamState& stream);
-  void setupLoudness(StreamState& stream);
-  void resetStream(StreamState& stream, bool full);
-  static void resetLoudness(StreamState& stream);
+  void setupStream(StreamState& stream) const;
+  void setupLoudness(StreamState& stream) const;
+  void resetStream(StreamState& stream, bool full) const;
+  bool isChannelOf(std::uint32_t stream, std::uint32_t channel) const;
   static void markUpdated(StreamState& stream);
+  std::uint32_t scratchSize(std::uint32_t frames) const;
 
-  bool measuresLufs() const { return !m_noLoudness && m_enableLufs; }
-  /// Both measure with the same filters' output and sums, and loudness comes first.
-  bool measuresLeq() const { return !m_noLoudness && m_enableLeq && !m_enableLufs; }
+  // Processing
 
   float* const* selectInput(std::uint32_t frames, float** channels);
-  void measure(StreamState& stream, std::uint32_t frames, float* const* input, bool oversampled);
   void measureBlock(StreamState& stream, std::uint32_t offset, std::uint32_t count, float* const* input,
                     bool oversampled, float peakTarget);
-  void updatePeak(StreamState& stream, std::uint32_t channel, float blockPeak) const;
   void updateRms(StreamState& stream, std::uint32_t channel, std::uint32_t count, const float* input) const;
+  void updatePeak(StreamState& stream, std::uint32_t channel, float blockPeak) const;
+  void updateOverIndicator(StreamState& stream, std::uint32_t channel, float blockPeak) const;
   void measureWholeRun(StreamState& stream, std::uint32_t frames, float* const* input, bool oversampled,
-                       float peakTarget);
+                       float peakTarget) const;
+  void findRmsExtremes(StreamState& stream, std::uint32_t channel, std::uint32_t frames, float* powers) const;
+
+  // Results
+
   void postLoudnessResult(const StreamState& stream, std::uint32_t frames);
   void postSurroundResult(const StreamState& stream, std::uint32_t frames);
   void postLevelResults(std::uint32_t frames);
+  void fillLevels(const StreamState& stream, std::uint32_t channel, LevelResult::ChannelRecord& record) const;
+  void fillLoudness(const StreamState& stream, LevelResult::ChannelRecord& record) const;
+  void fillWholeRun(const StreamState& stream, std::uint32_t channel,
+                    LevelResult::ChannelRecord& record) const;
   float rmsStandardGain() const;
 
   // Loudness
 
+  bool measuresLufs() const { return !m_noLoudness && m_enableLufs; }
+  /// Both need the same buffer and sums, and loudness comes first.
+  bool measuresLeq() const { return !m_noLoudness && m_enableLeq && !m_enableLufs; }
   void applyWeighting(StreamState& stream, std::uint32_t frames, float* const* input);
-  void measureLoudness(StreamState& stream, std::uint32_t channel, std::uint32_t offset, std::uint32_t count);
+  void measureLoudness(StreamState& stream, std::uint32_t channel, std::uint32_t offset,
+                       std::uint32_t count) const;
   void finishLoudnessBlock(StreamState& stream);
+  void holdMomentaryLoudness(StreamState& stream) const;
   void finishLeqBlock(StreamState& stream) const;
-  void countLoudness(StreamState& stream) const;
-  void updateIntegratedLoudness(StreamState& stream) const;
-  void updateLoudnessRange(StreamState& stream) const;
-  template <typename T>
-  double weightedTotal(const std::vector<T>& powers) const;
+  void updateUngatedLoudness(StreamState& stream) const;
 
   // Peaks between the samples
 
   float peakTargetLevel() const;
   void takeMagnitudes(StreamState& stream, std::uint32_t frames, float* const* input, bool oversampled) const;
-  float blockPeak(const StreamState& stream, std::uint32_t channel, std::uint32_t offset, std::uint32_t count,
-                  bool oversampled) const;
-  void countOvers(StreamState& stream, std::uint32_t channel, std::uint32_t offset, std::uint32_t count,
+  const float* blockMagnitudes(const StreamState& stream, std::uint32_t channel, std::uint32_t offset,
+                               bool oversampled) const;
+  void countOvers(StreamState& stream, std::uint32_t channel, std::uint32_t count, const float* magnitudes,
                   bool oversampled, float peakTarget) const;
-  void findSamplePeak(StreamState& stream, std::uint32_t channel, std::uint32_t frames, const float* input,
-                      bool oversampled) const;
+  void findSamplePeak(StreamState& stream, std::uint32_t channel, std::uint32_t frames,
+                      const float* input) const;
   void findTruePeak(StreamState& stream, std::uint32_t channel, std::uint32_t count, float peakTarget) const;
 
   bool m_noLoudness;
@@ -187,30 +194,36 @@ class Level : public ElementDispatcher {
   bool m_hannRmsAlways;
   std::uint32_t m_oversampling;
   std::uint32_t m_tapsPerPhase;
-  bool m_loudnessDummy = false;
   std::vector<StreamState> m_streams;
   std::uint32_t m_currentStream = 0;
   DataTail m_midSideBuffer;
   DataTail m_weightedBuffer;
   std::vector<float*> m_measuredChannels;
+  /// What each channel's power counts in a loudness.
+  std::vector<float> m_channelWeights;
   std::uint32_t m_updateFlagCount;
   std::uint32_t m_latencySamples = 0;
   bool m_resetHappened = false;
+  std::uint32_t m_samplesSinceReset = 0;
 
   // Parameters
 
-  bool m_enable, m_showPeakHold, m_detectIntersamplePeaks, m_cubicInterpolation, m_enableRms, m_enablePeak,
-      m_enableLufs, m_enableLeq, m_enableLufsGate, m_loudnessOverflow, m_allowNoIntersamplePeaksInLufs;
-  unsigned int m_peakRmsScaleType, m_kSystemScaleType, m_lufsScaleType, m_meterSource, m_rmsTime,
-      m_rmsStandard, m_peakHoldTime, m_readoutType, m_displayType, m_leqWeightingFilter, m_lufsTargetType;
-  float m_integratedLoudnessValue, m_peakTarget, m_loudnessTarget, m_loudnessTolerance;
+  bool m_enable = false, m_showPeakHold = false, m_detectIntersamplePeaks = false,
+       m_cubicInterpolation = false;
+  bool m_enableRms = false, m_enablePeak = false, m_enableLufs = false, m_enableLeq = false;
+  bool m_enableLufsGate = false, m_loudnessOverflow = false, m_allowNoIntersamplePeaksInLufs = false;
+  /// Takes the value of "Enable LUFS" in a meter without loudness.
+  bool m_loudnessDummy = false;
+  unsigned int m_peakRmsScaleType = 0, m_kSystemScaleType = 0, m_lufsScaleType = 0, m_meterSource = 0;
+  unsigned int m_rmsTime = 0, m_rmsStandard = 0, m_peakHoldTime = 0, m_readoutType = 0, m_displayType = 0;
+  unsigned int m_leqWeightingFilter = 0, m_lufsTargetType = 0;
+  float m_integratedLoudnessValue = 0, m_peakTarget = 0, m_loudnessTarget = 0, m_loudnessTolerance = 0;
 
-  // What follows from them. Blocks are those of 128 samples.
+  // What follows from the parameters. Holds count blocks of 128 samples, decays are those of one block.
 
   std::uint32_t m_peakHoldBlocks = 0;  ///< 0: for ever.
-  std::uint32_t m_overHoldBlocks = 0;
-  std::uint32_t m_samplesSinceReset = 0;
-  float m_rmsBlockDecay = 0;   ///< Of powers, over one block.
+  std::uint32_t m_overHoldBlocks;
+  float m_rmsBlockDecay = 0;   ///< Of powers.
   float m_peakBlockDecay = 0;  ///< Of amplitudes.
   float m_kReferenceGain = 1;
   float m_relativeTargetGain = 1;
