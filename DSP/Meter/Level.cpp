@@ -98,8 +98,7 @@ Level::Level(ElementHost* host, ChannelConfig config, String name, std::uint32_t
                                                     .detectIntersamplePeaks = detectIntersamplePeaks,
                                                     .enableRms = enableRms,
                                                     .enablePeak = enablePeak,
-                                                    .enableLufs = enableLufs,
-                                                    .cubicInterpolation = {}})
+                                                    .enableLufs = enableLufs})
                 .get(),
             sampleRate) {}
 

@@ -40,11 +40,11 @@ class Level : public ElementDispatcher {
 
     // Defaults of the parameters of these names, where they differ from the usual ones.
 
-    checked_value<bool> detectIntersamplePeaks;
-    checked_value<bool> enableRms;
-    checked_value<bool> enablePeak;
-    checked_value<bool> enableLufs;
-    checked_value<bool> cubicInterpolation;
+    checked_value<bool> detectIntersamplePeaks = {};
+    checked_value<bool> enableRms = {};
+    checked_value<bool> enablePeak = {};
+    checked_value<bool> enableLufs = {};
+    checked_value<bool> cubicInterpolation = {};
   };
 
   enum Param : std::uint32_t {

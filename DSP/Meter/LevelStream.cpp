@@ -106,6 +106,8 @@ void Level::setupLoudness(StreamState& s) const {
                     roundToCount(rate * kMomentaryHann / kBlock));
   s.shortTerm.Setup(channels, roundToCount(rate * kShortTermSum),
                     roundToCount(rate * kShortTermHann / kBlock));
+  // The processing thread must find the table ready.
+  LoudnessHistogram::BinPowers();
   resizeAll(channels, s.momentaryChannelPower, s.shortTermChannelPower, s.channelEnergy);
 }
 
