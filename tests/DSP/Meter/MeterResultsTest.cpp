@@ -105,6 +105,7 @@ TEST(MeterResults, SurviveSubscribersThatComeAndGo) {
   MeterUnderTest meter;
   meter.host.processing = true;
   meter.Set(Level::kEnableLufs, true);
+  meter.Set(Level::kAllowNoIntersamplePeaksInLufs, true);
   Level& level = *meter.level;
   auto& loudness = stream<LoudnessHistoryResult>(level, "LevelMeter Loudness");
   auto& surround = stream<SurroundResult>(level, "LevelMeter Surround Level");
