@@ -37,6 +37,13 @@ bool CommandFIFO::Pop(DSPCommand*& command) {
   return true;
 }
 
+std::uint32_t CommandFIFO::GetCount() {
+  if (m_readIndex.Get() == m_writeIndex.Get()) return 0;
+  Atomic::ScopedLock lock(m_readLock);
+  const std::int32_t count = m_writeIndex.Get() - m_readIndex.Get();
+  return static_cast<std::uint32_t>(count < 0 ? count + static_cast<std::int32_t>(m_ring.size()) : count);
+}
+
 /// Called with the write lock held; the read lock keeps readers off while the ring moves. The read index
 /// stays, so that at no moment the ring looks empty to a reader without the lock.
 void CommandFIFO::Grow() {

@@ -23,6 +23,8 @@ class CommandFIFO {
   bool Push(DSPCommand* command);
   /// False when the ring is empty; `command` then stays as it is.
   bool Pop(DSPCommand*& command);
+  /// How many commands wait right now.
+  std::uint32_t GetCount();
 
  private:
   bool isFull() const;

@@ -646,7 +646,9 @@ void ElementImpl::RunCommandQueue() {
   if (impl.commandQueuePaused) return;
   for (ElementImpl* element : impl.subElements) element->RunCommandQueue();
   DSPCommand* command = nullptr;
-  while (impl.processFifo.Pop(command)) {
+  // What the other side sends back meanwhile waits for the next block, or the two could go on for ever.
+  for (std::uint32_t count = impl.processFifo.GetCount(); count > 0 && impl.processFifo.Pop(command);
+       --count) {
     execute(*command);
     impl.uiFifo.Push(command);
     if (impl.commandQueuePaused) return;
@@ -657,7 +659,7 @@ void ElementImpl::RunCommandQueue() {
 void ElementImpl::RunUICommands() {
   Impl& impl = *m_impl;
   DSPCommand* command = nullptr;
-  while (impl.uiFifo.Pop(command)) {
+  for (std::uint32_t count = impl.uiFifo.GetCount(); count > 0 && impl.uiFifo.Pop(command); --count) {
     complete(*command);
     if (command->IsPending()) {
       impl.processFifo.Push(command);

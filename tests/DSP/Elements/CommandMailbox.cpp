@@ -88,6 +88,27 @@ TEST_F(CommandMailbox, ACommandGoesRoundOncePerBlockAndTick) {
   EXPECT_EQ(takeLog(), "a+a~a");
 }
 
+TEST_F(CommandMailbox, ACommandThatComesBackDuringABlockWaitsForTheNextOne) {
+  /// Lets the user interface come round in the middle of a block.
+  class Tick : public DSP::DSPCommand {
+   public:
+    explicit Tick(DSP::Element& element) : m_element(element) {}
+    bool Execute() override {
+      m_element.RunUICommands();
+      return true;
+    }
+
+   private:
+    DSP::Element& m_element;
+  };
+  post('a', 100);
+  element->PostCommand(new Tick(*element));
+  processBlock();
+  EXPECT_EQ(takeLog(), "a+a");
+  processBlock();
+  EXPECT_EQ(takeLog(), "a");
+}
+
 TEST_F(CommandMailbox, WithoutAudioAPostRunsAtOnceBehindWhatWaits) {
   post('a');
   host.processingActive = false;
