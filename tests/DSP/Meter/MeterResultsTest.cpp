@@ -101,6 +101,29 @@ TEST(MeterResults, ArriveInOrderWithTheirReadings) {
   EXPECT_EQ(peaks.size(), 3u);
 }
 
+TEST(MeterResults, StayReadableForObserversThatLeaveWhileReading) {
+  MeterUnderTest meter;
+  meter.host.processing = true;
+  auto& levels = stream<LevelResult>(*meter.level, "LevelMeter Stream Level 0");
+  const auto play = [&](float value) { meter.Process(Audio(2, std::vector<float>(64, value))); };
+  auto sentry = MeterSubscriberSentry::Create(&levels);
+  int batches = 0;
+  levels.TypedResultsReceived.connect([&](MeterDSPHolder*, const std::vector<LevelResult*>& results) {
+    if (++batches > 1) return;
+    const float peak = results[0]->channels[0].peak;
+    sentry.reset();
+    sentry = MeterSubscriberSentry::Create(&levels);
+    play(0.75f);  // Audio goes on meanwhile.
+    play(0.75f);
+    EXPECT_EQ(results[0]->channels[0].peak, peak);
+  });
+  for (int round = 0; round < 5; ++round) {
+    play(0.25f);
+    meter.level->RunUICommands();
+  }
+  EXPECT_GE(batches, 2);
+}
+
 TEST(MeterResults, SurviveSubscribersThatComeAndGo) {
   MeterUnderTest meter;
   meter.host.processing = true;
@@ -115,7 +138,6 @@ TEST(MeterResults, SurviveSubscribersThatComeAndGo) {
   std::size_t received = 0, gaps = 0, damaged = 0;
   loudness.TypedResultsReceived.connect(
       [&](MeterDSPHolder*, const std::vector<LoudnessHistoryResult*>& results) {
-        // Who unsubscribes here still reads the results that it was called for.
         if (received % 7 == 0) first.reset();
         for (const LoudnessHistoryResult* result : results) {
           if (next != 0 && result->samplesSinceReset != next) ++gaps;
