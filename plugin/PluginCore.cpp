@@ -128,9 +128,12 @@ int32_t constrain(int32_t value, checked_value<unsigned> minimum, checked_value<
 
 uint32_t HookCallWrapper::operator()(uint32_t version, uint32_t operation, uint32_t argument,
                                      uint64_t context, void* record) const {
-  (m_instance->*m_before)();
+  // This object goes with the instance, so nothing of it is used after the call.
+  std::shared_ptr<PluginCore*> const instance = m_instance;
+  Hook const after = m_after;
+  ((*instance)->*m_before)();
   uint32_t const status = m_host(version, operation, argument, context, record);
-  (m_instance->*m_after)();
+  if (*instance != nullptr) ((*instance)->*after)();
   return status;
 }
 
@@ -157,14 +160,17 @@ PluginCore::PluginCore(PluginHostCallback hostCallback, uint64_t hostContext, St
     : m_creationBlock(creationBlock),
       m_language(findLanguage(creationBlock)),
       m_definition(GetPluginDefinition()),
+      m_self(std::make_shared<PluginCore*>(this)),
       m_hostCallback(
-          HookCallWrapper(this, &PluginCore::beforeHostCall, &PluginCore::afterHostCall, hostCallback)),
+          HookCallWrapper(m_self, &PluginCore::beforeHostCall, &PluginCore::afterHostCall, hostCallback)),
       m_hostContext(hostContext),
       m_bundlePath(bundlePath),
       m_formatCode(creationBlock.formatCode),
       m_threadController(std::make_unique<ThreadController>("PluginCore")) {}
 
-PluginCore::~PluginCore() = default;
+PluginCore::~PluginCore() {
+  *m_self = nullptr;
+}
 
 bool PluginCore::compareStateChunk(uint32_t, void const*, bool& equal, float) {
   equal = false;

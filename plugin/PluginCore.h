@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <utility>
 
 #include "plugin/PluginRecords.h"
 #include "plugin/ThreadController.h"
@@ -20,19 +21,20 @@ class MainPluginWindowNativeState;
 }
 
 /// Calls the host's callback with an instance's hooks around it, so that code holding the editor's lock can
-/// let go of it while the host runs.
+/// let go of it while the host runs. The host may destroy the instance meanwhile.
 class HookCallWrapper {
  public:
   using Hook = void (PluginCore::*)();
 
-  HookCallWrapper(PluginCore* instance, Hook before, Hook after, PluginHostCallback host)
-      : m_instance(instance), m_before(before), m_after(after), m_host(host) {}
+  /// The shared pointer to the instance is null once that is gone.
+  HookCallWrapper(std::shared_ptr<PluginCore*> instance, Hook before, Hook after, PluginHostCallback host)
+      : m_instance(std::move(instance)), m_before(before), m_after(after), m_host(host) {}
 
   uint32_t operator()(uint32_t version, uint32_t operation, uint32_t argument, uint64_t context,
                       void* record) const;
 
  private:
-  PluginCore* m_instance;
+  std::shared_ptr<PluginCore*> m_instance;
   Hook m_before;
   Hook m_after;
   PluginHostCallback m_host;
@@ -221,6 +223,8 @@ class PluginCore {
   checked_value<uint32_t> m_language;
   PluginDefinition const& m_definition;
   std::atomic<bool> m_muted{false};
+  const std::shared_ptr<PluginCore*>
+      m_self;  ///< null for those who are still there when the instance is gone
   std::function<uint32_t(uint32_t, uint32_t, uint32_t, uint64_t, void*)> m_hostCallback;
   uint64_t m_hostContext;
   String m_bundlePath;

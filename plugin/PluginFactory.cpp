@@ -1,15 +1,44 @@
 #include "plugin/PluginFactory.h"
 
+#include <utility>
+
+#include "plugin/DSP/Transform.h"
+#include "plugin/Plugin.h"
 #include "qBBase/Util/DictionaryReaderJSON.h"
 #include "qBBase/Util/JSONDictionaryWriter.h"
 
+namespace {
+
+std::shared_ptr<PluginFactory>& currentFactory() {
+  static std::shared_ptr<PluginFactory> factory = std::make_shared<PluginFactoryImpl>();
+  return factory;
+}
+
+}  // namespace
+
 PluginFactory& GetPluginFactory() {
-  static std::shared_ptr<PluginFactory> const factory = std::make_shared<PluginFactoryImpl>();
-  return *factory;
+  return *currentFactory();
+}
+
+void SetPluginFactory(std::shared_ptr<PluginFactory> factory) {
+  currentFactory() = factory ? std::move(factory) : std::make_shared<PluginFactoryImpl>();
 }
 
 PluginDefinition const& GetPluginDefinition() {
   return GetPluginFactory().GetPluginDefinition();
+}
+
+std::unique_ptr<DSP::TransformBase> PluginFactoryImpl::CreateTransform(Plugin& instance) {
+  return std::make_unique<DSP::Transform>(instance, instance);
+}
+
+std::unique_ptr<PluginCore> PluginFactoryImpl::CreatePlugin(PluginHostCallback hostCallback,
+                                                            uint64_t hostContext, String const& bundlePath,
+                                                            PluginCreationBlock const& creationBlock,
+                                                            uint32_t channelConfig, bool reservedFlag,
+                                                            bool recordAllocations, float sampleRate) {
+  return std::make_unique<Plugin>(hostCallback, hostContext, bundlePath, creationBlock, channelConfig,
+                                  reservedFlag, recordAllocations, sampleRate);
 }
 
 std::unique_ptr<Util::DictionaryReader> PluginFactoryImpl::CreateDictionaryReader() {

@@ -62,3 +62,7 @@ class PluginFactoryImpl : public PluginFactory {
 
 /// The one factory, made by the first call.
 PluginFactory& GetPluginFactory();
+
+/// Puts another factory in its place, so that tests choose the engine; null restores the product's. Only
+/// while there is no instance.
+void SetPluginFactory(std::shared_ptr<PluginFactory> factory);

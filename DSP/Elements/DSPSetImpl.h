@@ -16,7 +16,7 @@ class PersistentParamsHolder;
 }
 namespace Util {
 class DictionaryReader;
-class JSONDictionaryWriter;
+class DictionaryWriter;
 }  // namespace Util
 namespace Preset {
 class PresetMetadataBase;
@@ -50,9 +50,9 @@ class DSPSetBase : public Controller::KeyValueCoding {
   virtual void DidRunUICommands() {}
 
   /// The saved state of all elements: the dictionary "DSP Elements" with one record for each.
-  static void WriteState(Util::JSONDictionaryWriter& writer, DSPSetBase& dspSet);
+  static void WriteState(Util::DictionaryWriter& writer, DSPSetBase& dspSet);
   /// The same tree with every parameter at its default.
-  static void WriteStateAlternate(Util::JSONDictionaryWriter& writer, DSPSetBase& dspSet);
+  static void WriteStateAlternate(Util::DictionaryWriter& writer, DSPSetBase& dspSet);
   /// Damaged text changes nothing and answers false. Parameters that the text doesn't mention keep their
   /// values.
   static bool ReadState(Util::DictionaryReader& reader, DSPSetBase& dspSet,

@@ -6,7 +6,6 @@
 
 #include "DSP/Elements/DSPSetImpl.h"
 #include "qBBase/Util/Dictionary.h"
-#include "qBBase/Util/JSONDictionaryWriter.h"
 
 namespace DSP {
 namespace {
@@ -47,23 +46,23 @@ std::vector<std::uint8_t> extraBytesFor(Element& element, StateKind kind) {
   return bytes;
 }
 
-void writeValue(Util::JSONDictionaryWriter& writer, const String& id, float value) {
+void writeValue(Util::DictionaryWriter& writer, const String& id, float value) {
   writer.WriteFloat(id, value);
 }
-void writeValue(Util::JSONDictionaryWriter& writer, const String& id, bool value) {
+void writeValue(Util::DictionaryWriter& writer, const String& id, bool value) {
   writer.WriteBool(id, value);
 }
-void writeValue(Util::JSONDictionaryWriter& writer, const String& id, unsigned int value) {
+void writeValue(Util::DictionaryWriter& writer, const String& id, unsigned int value) {
   writer.WriteUInt(id, value);
 }
 
-void writeExtraBytes(Util::JSONDictionaryWriter& writer, const std::vector<std::uint8_t>& bytes) {
+void writeExtraBytes(Util::DictionaryWriter& writer, const std::vector<std::uint8_t>& bytes) {
   if (!bytes.empty()) {
     writer.WriteBase64(kExtraBytesKey, bytes.data(), static_cast<unsigned int>(bytes.size()));
   }
 }
 
-void writeRecord(Element& element, Util::JSONDictionaryWriter& writer, StateKind kind) {
+void writeRecord(Element& element, Util::DictionaryWriter& writer, StateKind kind) {
   writer.WriteString(kNameKey, element.GetName());
   writer.WriteUInt(kVersionKey, element.GetParamVersion());
   for (const auto& entry : element.GetParams()) {
@@ -74,7 +73,7 @@ void writeRecord(Element& element, Util::JSONDictionaryWriter& writer, StateKind
   writeExtraBytes(writer, extraBytesFor(element, kind));
 }
 
-void writeSet(Util::JSONDictionaryWriter& writer, DSPSetBase& dspSet, StateKind kind) {
+void writeSet(Util::DictionaryWriter& writer, DSPSetBase& dspSet, StateKind kind) {
   writer.BeginDictionary(kSetKey);
   for (const auto& [name, element] : dspSet.GetElements()) {
     writer.BeginDictionary(name);
@@ -172,11 +171,11 @@ bool matchesLive(Element& element, const String& id, const ParamValue& saved, fl
 
 // The whole set
 
-void DSPSetBase::WriteState(Util::JSONDictionaryWriter& writer, DSPSetBase& dspSet) {
+void DSPSetBase::WriteState(Util::DictionaryWriter& writer, DSPSetBase& dspSet) {
   writeSet(writer, dspSet, StateKind::Current);
 }
 
-void DSPSetBase::WriteStateAlternate(Util::JSONDictionaryWriter& writer, DSPSetBase& dspSet) {
+void DSPSetBase::WriteStateAlternate(Util::DictionaryWriter& writer, DSPSetBase& dspSet) {
   writeSet(writer, dspSet, StateKind::Default);
 }
 
@@ -206,15 +205,15 @@ checked_value<bool> DSPSetBase::CompareState(Util::DictionaryReader& reader, DSP
 
 // One element
 
-void WriteElementState(Element& element, Util::JSONDictionaryWriter& writer) {
+void WriteElementState(Element& element, Util::DictionaryWriter& writer) {
   writeRecord(element, writer, StateKind::Current);
 }
 
-void WriteElementStateAlternate(Element& element, Util::JSONDictionaryWriter& writer) {
+void WriteElementStateAlternate(Element& element, Util::DictionaryWriter& writer) {
   writeRecord(element, writer, StateKind::Default);
 }
 
-void WriteElementParamData(const ElementParamData& data, Util::JSONDictionaryWriter& writer) {
+void WriteElementParamData(const ElementParamData& data, Util::DictionaryWriter& writer) {
   writer.WriteString(kNameKey, data.elementName);
   writer.WriteUInt(kVersionKey, *data.paramVersion);
   for (const auto& entry : data.GetValues()) {

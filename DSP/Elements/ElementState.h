@@ -7,7 +7,7 @@
 #include "DSP/Elements/ElementParam.h"
 
 namespace Util {
-class JSONDictionaryWriter;
+class DictionaryWriter;
 }  // namespace Util
 
 namespace DSP {
@@ -17,9 +17,9 @@ class Element;
 // The saved state of single elements; `DSPSetBase::WriteState` and its kin save a whole set. Only parameters
 // whose serialization is `State` take part. User-interface side only.
 
-void WriteElementState(Element& element, Util::JSONDictionaryWriter& writer);
-void WriteElementStateAlternate(Element& element, Util::JSONDictionaryWriter& writer);
-void WriteElementParamData(const ElementParamData& data, Util::JSONDictionaryWriter& writer);
+void WriteElementState(Element& element, Util::DictionaryWriter& writer);
+void WriteElementStateAlternate(Element& element, Util::DictionaryWriter& writer);
+void WriteElementParamData(const ElementParamData& data, Util::DictionaryWriter& writer);
 void ApplyElementState(Element& element, ElementParamData& data);
 checked_value<bool> CompareElementState(Element& element, const ElementParamData& data, float tolerance);
 

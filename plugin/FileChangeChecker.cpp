@@ -1,0 +1,56 @@
+#include "plugin/FileChangeChecker.h"
+
+#include <utility>
+
+#include "qBBase/Util/Exception.h"
+#include "qBBase/Util/File.h"
+
+namespace UI {
+namespace {
+
+constexpr uint32_t kNoFile = 0xFFFFFFFF;
+
+}  // namespace
+
+FileChangeChecker::FileChangeChecker(unsigned int intervalMs, std::vector<String>&& files)
+    : m_files(std::move(files)) {
+  std::erase_if(m_files, [](String const& path) { return !Util::File(path).Exists(); });
+  for (String const& path : m_files) m_stamps.push_back(getFileStamp(path));
+  m_timer = std::make_unique<SimpleTimer>([this] { checkFiles(); }, intervalMs, SimpleTimer::kWaitForSection,
+                                          std::shared_ptr<CanvasUICodeToken>());
+}
+
+FileChangeChecker::~FileChangeChecker() {
+  m_timer.reset();
+  if (m_destroyed != nullptr) *m_destroyed = true;
+}
+
+void FileChangeChecker::checkFiles() {
+  struct Check {
+    explicit Check(bool*& checker) : flag(checker) { flag = &destroyed; }
+    ~Check() {
+      if (!destroyed) flag = nullptr;
+    }
+    bool*& flag;
+    bool destroyed = false;
+  } check(m_destroyed);
+  for (size_t i = 0; i < m_files.size(); ++i) {
+    uint32_t const stamp = getFileStamp(m_files[i]);
+    if (stamp == std::exchange(m_stamps[i], stamp)) continue;
+    String const path = m_files[i];
+    fileChanged(path);
+    if (check.destroyed) return;
+  }
+}
+
+uint32_t FileChangeChecker::getFileStamp(String const& path) {
+  try {
+    Util::File::FileTime time;
+    Util::File(path).GetFileTime(time);
+    return time.modificationTime;
+  } catch (Util::Exception::FileIO const&) {
+    return kNoFile;
+  }
+}
+
+}  // namespace UI

@@ -1,0 +1,332 @@
+#include "plugin/Plugin.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "Canvas/UI/SimpleTimer.h"
+#include "DSP/Elements/RememberedParams.h"
+#include "plugin/FileChangeChecker.h"
+#include "plugin/PluginDefinition.h"
+#include "plugin/PluginFactory.h"
+#include "plugin/PluginUICodeToken.h"
+#include "qBBase/Util/Clock.h"
+#include "qBBase/Util/Exception.h"
+#include "qBBase/Util/File.h"
+#include "qBBase/Util/MakerDomain.h"
+#include "qBBase/Util/Path.h"
+#include "qBBase/Util/PerfLog.h"
+#include "qBBase/Util/ResourceManager.h"
+#include "qBBase/Util/Thread.h"
+
+namespace {
+
+constexpr uint32_t kActivityWindowMs = 2500;
+constexpr uint32_t kWatchIntervalMs = 100;
+constexpr uint32_t kAllocationQueueCapacity = 200;
+constexpr uint32_t kTrackedCommandsReserve = 1024;
+
+/// Every non-empty line of the file.
+std::vector<String> readLines(String const& path) {
+  std::vector<String> lines;
+  try {
+    Util::File file(path);
+    file.Open(Util::File::kRead);
+    std::vector<uint8_t> const bytes = file.ReadRemaining();
+    String(std::string(bytes.begin(), bytes.end())).Replace('\r', '\n').Split('\n', lines);
+  } catch (Util::Exception::FileIO const&) {
+    // The list is optional.
+  }
+  std::erase_if(lines, [](String const& line) { return line.IsEmpty(); });
+  return lines;
+}
+
+}  // namespace
+
+/// Has the process's allocations noted under this instance while it lives, if that is wanted.
+class Plugin::AllocationRecording {
+ public:
+  AllocationRecording(Plugin& plugin, bool wanted) {
+    if (!wanted) return;
+    Atomic::ScopedLock lock(plugin.m_allocationsLock);
+    plugin.m_allocations.reserve(100000);
+    Util::SetGuardWord(~uint64_t{0});
+    unsigned frameCount = 3;
+    int const frame = Util::GetStackTrace(1, frameCount, 0);
+    plugin.m_allocationReferences[0] = frameCount < 2 ? 0 : static_cast<uint64_t>(frame);
+  }
+  ~AllocationRecording() { Util::SetGuardWord(0); }
+};
+
+Plugin::Plugin(PluginHostCallback hostCallback, uint64_t hostContext, String const& bundlePath,
+               PluginCreationBlock const& creationBlock, uint32_t channelConfig, bool /*reservedFlag*/,
+               bool recordAllocations, float sampleRate)
+    : PluginCore(hostCallback, hostContext, bundlePath, creationBlock),
+      m_preferences(
+          String("%1.%2").Arg(GetDefinition().GetBundleIdPrefix()).Arg(GetDefinition().GetProductName())),
+      m_profiler("Plugin", {}, sampleRate),
+      m_stateReader(GetPluginFactory().CreateDictionaryReader()),
+      m_stateWriter(GetPluginFactory().CreateDictionaryWriter()),
+      m_codeToken(std::make_shared<PluginUICodeToken>(
+          GetThreadController().GetCriticalSection(kPluginThreadUI), this)),
+      m_sampleRate(sampleRate),
+      m_channelConfig(channelConfig),
+      m_channelCount(DSP::GetChannelCount(GetChannelConfig())),
+      m_compensatesDelay(m_preferences.GetBool("DelayCompensationEnable", true)) {
+  AllocationRecording recording(*this, recordAllocations);
+  GetPluginFactory().CreateContext(m_codeToken, m_context);
+  ResourceManager::Instance().Load(bundlePath + "/");
+  if (String const code = GetDefinition().GetProductCodeUpper(); !code.IsEmpty()) {
+    m_secondPreferences =
+        std::make_unique<Util::ConfigFile>(String("%1.%2").Arg(Util::kMakerDomain).Arg(code.ToLower()));
+  }
+  if (int const frozen = m_preferences.GetInt("FrozenSystemDelay", -1); frozen >= 0) {
+    m_frozenDelay = static_cast<uint32_t>(frozen);
+  }
+  m_commands.reserve(kTrackedCommandsReserve);
+  PerfLog::Instance();  // reads the disk on first use, which would otherwise be on the processing thread
+
+  openEngine();
+  if (uint32_t const interval = GetDefinition().GetUITimerInterval(); interval != 0) {
+    m_uiTimer = std::make_unique<UI::SimpleTimer>([this] { onUITimer(); }, interval,
+                                                  UI::SimpleTimer::kSkipWhenBusy, m_codeToken);
+  }
+  m_rebuilding = false;
+  m_resourceOverridePath = Util::ScopedNamedHandle<String>(&m_preferences, "ResourceOverridePath", String());
+  watchReinstantiateFile();
+}
+
+Plugin::~Plugin() {
+  m_reconfiguring = true;
+  m_noticesSuppressed = true;
+  m_codeToken->detach();
+  m_uiTimer.reset();
+  writeRememberedParams();
+  m_reinstantiation.reset();
+  m_reinstantiateWatcher.reset();
+  m_resourceOverridePath.Reload();  // another instance may have changed it meanwhile
+  markProcessingInactive();
+  m_elementParams.clear();
+  m_engineComplete = false;
+  m_engine.reset();
+}
+
+void Plugin::openEngine() {
+  m_engine = GetPluginFactory().CreateTransform(*this);
+  m_engine->Initialise();
+  rebuildElementParamList();
+  readRememberedParams();
+  computeSystemDelay(kPluginThreadUI, false);
+  computeSystemDelay(kPluginThreadProcessing, false);
+  m_engineComplete = true;
+}
+
+void Plugin::readRememberedParams() {
+  for (auto const& [name, element] : GetDSPSet().GetElements()) {
+    DSP::ReadPersistentParams(name, *element, m_preferences);
+  }
+}
+
+void Plugin::writeRememberedParams() {
+  for (auto const& [name, element] : GetDSPSet().GetElements()) {
+    DSP::WritePersistentParams(name, *element, m_preferences);
+  }
+}
+
+String Plugin::GetVersionString(bool multiLine) const {
+  return String("v%1.%2%3Linux64.Intel.%4")
+      .Arg(GetDefinition().GetVersionString())
+      .Arg(GetDefinition().GetBuildNumber())
+      .Arg(multiLine ? "\n" : ".")
+      .Arg(GetPluginFormatName());
+}
+
+// ---- Resource override ----
+
+void Plugin::SetResourceOverridePath(String const& path) {
+  m_resourceOverridePath = path;
+  m_resourceOverridePath.Flush();
+  watchReinstantiateFile();
+}
+
+/// Follows the setting of the override folder. A developer's list there names files (layouts, tables) whose
+/// changes show only in a new instance.
+void Plugin::watchReinstantiateFile() {
+  String const path = m_resourceOverridePath.Get();
+  m_reinstantiateWatcher.reset();
+  if (path.IsEmpty()) {
+    ResourceManager::Instance().SetOverrideFolder({});
+    return;
+  }
+  String const folder = Util::Path::WithTrailingSeparator(path);
+  ResourceManager::Instance().SetOverrideFolder(folder);
+  String const list = folder + "reinstantiate.txt";
+  std::vector<String> files = {list};
+  for (String const& name : readLines(list)) files.push_back(folder + name);
+  m_reinstantiateWatcher = std::make_unique<UI::FileChangeChecker>(kWatchIntervalMs, std::move(files));
+  m_reinstantiateWatcher->fileChanged.connect([this](String const&) { askForReinstantiation(); }, this);
+}
+
+/// From the next turn of the run loop, since the host may destroy this instance and with it the watcher that
+/// calls here.
+void Plugin::askForReinstantiation() {
+  m_reinstantiation = std::make_unique<UI::SimpleTimer>(
+      [this] { callHostProperty(1, kHostPropertyRecreatePlugin, 0, nullptr); }, 0,
+      UI::SimpleTimer::kWaitForSection, std::shared_ptr<UI::CanvasUICodeToken>());
+}
+
+// ---- Which thread, and when ----
+
+bool Plugin::IsProcessingActive() const {
+  if (m_insideBlock) return true;
+  uint32_t const start = m_lastBlockStart;
+  return start != 0 && static_cast<uint32_t>(Util::GetMonotonicMs()) - start < kActivityWindowMs;
+}
+
+void Plugin::markProcessingInactive() {
+  m_insideBlock = false;
+  m_lastBlockStart = 0;
+}
+
+Atomic::CriticalSection& Plugin::GetProcessingMutex() {
+  return *GetThreadController().GetCriticalSection(kPluginThreadProcessing);
+}
+
+bool Plugin::IsNotProcessingThread() const {
+  return m_blockThread != Util::Thread::GetCurrentThreadID();
+}
+
+bool Plugin::IsProcessingThread() const {
+  constexpr uint32_t kAudioSuite = 4, kAudioUnit = 9;
+  pthread_t const self = Util::Thread::GetCurrentThreadID();
+  if (m_blockThread == self || m_lastProcessingThread == self) return true;
+  if (GetPluginFormatCode() == kAudioSuite || GetPluginFormatCode() == kAudioUnit) return true;
+  return m_reconfiguring || m_rebuilding || !IsProcessingActive();
+}
+
+// ---- Services for the elements ----
+
+void Plugin::TrackCommand(DSP::Element* element, DSP::DSPCommand* command) {
+  if (element == nullptr || command == nullptr) return;
+  Atomic::ScopedLock lock(m_commandsLock);
+  m_commands.push_back({element, command});
+}
+
+void Plugin::UntrackCommand(DSP::Element* element, DSP::DSPCommand* command) {
+  Atomic::ScopedLock lock(m_commandsLock);
+  auto const found = std::find(m_commands.begin(), m_commands.end(), TrackedCommand{element, command});
+  if (found != m_commands.end()) m_commands.erase(found);
+}
+
+uint32_t Plugin::GetMaxBlockSize() const {
+  return GetDefinition().GetMaxBlockSize();
+}
+
+uint32_t Plugin::GetProductUniqueId() const {
+  return GetDefinition().GetProductUniqueId();
+}
+
+// The elements ask already while the engine is being built.
+uint64_t Plugin::GetSamplePosition() const {
+  return m_engine ? m_engine->GetSamplePosition() : 0;
+}
+
+void Plugin::SetHostValue(uint32_t offset) {
+  if (m_engine) m_engine->SetHostValue(offset);
+}
+
+uint32_t Plugin::GetHostValue() const {
+  return m_engine ? m_engine->GetHostValue() : 0;
+}
+
+void Plugin::BeginParamEdit(DSP::Element const* element, String const& id) {
+  notifyParamEditBegin(element, id);
+}
+
+void Plugin::EndParamEdit(DSP::Element const* element, String const& id) {
+  notifyParamEditEnd(element, id);
+}
+
+void Plugin::ParamValueChanged(DSP::Element const* element, String const& id) {
+  notifyParamValueChanged(element, id);
+}
+
+// ---- Queries and diagnosis ----
+
+// The token belongs to the main thread; calls from elsewhere have entered no user-interface code.
+void Plugin::beforeHostCall() {
+  if (Util::Thread::IsMainThread()) m_codeToken->beginHostCall();
+}
+
+void Plugin::afterHostCall() {
+  if (Util::Thread::IsMainThread()) m_codeToken->endHostCall();
+}
+
+void Plugin::getMessages(uint32_t* count, uint32_t* capacity, uint32_t* size, uint8_t* buffer,
+                         uint64_t& reference1, uint64_t& reference2) {
+  Atomic::ScopedLock lock(m_allocationsLock);
+  if (count != nullptr) *count = m_allocationCount;
+  if (capacity != nullptr) *capacity = kAllocationQueueCapacity;
+  if (size != nullptr) *size = static_cast<uint32_t>(m_allocations.size() / sizeof(uint64_t));
+  reference1 = m_allocationReferences[0];
+  reference2 = m_allocationReferences[1];
+  if (buffer == nullptr) return;
+  std::copy(m_allocations.begin(), m_allocations.end(), buffer);
+  m_allocations.clear();
+  m_allocationCount = 0;
+}
+
+uint32_t Plugin::reservedQuery34(PluginResultRecord&) {
+  return kPluginDone;
+}
+
+uint32_t Plugin::unsupported35(void*) {
+  return kPluginNotSupported;
+}
+
+uint32_t Plugin::unsupported36(void*) {
+  return kPluginNotSupported;
+}
+
+uint32_t Plugin::getProperty(uint32_t threadIndex, uint32_t selector, uint32_t size, uint64_t buffer) {
+  if (selector == kPluginPropertySelectEntry) return kPluginDone;
+  return m_engine->queryProperty(threadIndex, selector, size, buffer) ? kPluginDone : kPluginNotSupported;
+}
+
+uint32_t Plugin::inspectElements(PluginInspectorRecord& record, uint32_t /*threadIndex*/) {
+  Atomic::ScopedLock lock(GetProcessingMutex());
+  DSP::ElementMap const& elements = GetDSPSet().GetElements();
+  switch (record.operation) {
+    case kPluginInspectGetElementCount:
+      record.elementCount = static_cast<uint32_t>(elements.size());
+      return kPluginDone;
+    case kPluginInspectGetElement: {
+      if (record.elementCount != elements.size() || record.elementIndex >= elements.size()) {
+        return kPluginNotSupported;
+      }
+      auto const& [key, element] = *std::next(elements.begin(), record.elementIndex);
+      String name = key;
+      name.Truncate(sizeof record.elementName - 1);
+      std::memcpy(record.elementName, name.CStr(), name.Length() + 1);
+      record.elementAddress = reinterpret_cast<uint64_t>(element.get());
+      return kPluginDone;
+    }
+    case kPluginInspectSetSettleObserver:
+      m_settleObserver = record.settleObserver;
+      m_settleContext = record.settleContext;
+      m_engine->SetSettleObserver(m_settleObserver != nullptr ? &Plugin::observeSettling : nullptr, this,
+                                  record.settleAlternative != 0);
+      return kPluginDone;
+    default:
+      return kPluginNotSupported;
+  }
+}
+
+void Plugin::observeSettling(void* plugin, DSP::Element* element, uint32_t begins) {
+  auto const& self = *static_cast<Plugin*>(plugin);
+  self.m_settleObserver(self.m_settleContext, element, begins);
+}
+
+void Plugin::setHostValue(PluginHostValueRecord const& record) {
+  m_hostValue = record.value;
+}

@@ -1,0 +1,359 @@
+#pragma once
+
+#include <atomic>
+#include <cmath>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "DSP/Elements/BufferProfiler.h"
+#include "DSP/Elements/ElementHost.h"
+#include "DSP/Elements/EngineOwner.h"
+#include "DSP/Elements/MemoryPool.h"
+#include "DSP/Elements/TransformBase.h"
+#include "DSP/Processors/FFTPool.h"
+#include "plugin/PluginCore.h"
+#include "qBBase/Util/AtomicInt.h"
+#include "qBBase/Util/ConfigFile.h"
+#include "qBBase/Util/Context.h"
+#include "qBBase/Util/Dictionary.h"
+#include "qBBase/Util/HistoryDelegate.h"
+#include "qBBase/Util/ScopedNamedHandle.h"
+#include "qBBase/Util/System.h"
+#include "qBBase/Util/TaskQueue.h"
+#include "qBBase/Util/Thread.h"
+#include "qBBase/Util/Trackable.h"
+
+class PluginUICodeToken;
+
+namespace UI {
+class FileChangeChecker;
+class SimpleTimer;
+}  // namespace UI
+
+/// One plug-in instance: it carries out the host's operations with the engine that it owns, and serves that
+/// engine's elements as their host.
+///
+/// The host calls it on two sides at once. The processing section guards everything of thread index 0, the
+/// user-interface section everything of index 1 and the timer; whatever replaces elements holds both. Nobody
+/// waits for the user-interface section while holding the processing section.
+class Plugin : public PluginCore,
+               public DSP::ElementHost,
+               public DSP::EngineOwner,
+               public Trackable,
+               public Util::HistoryDelegate {
+ public:
+  Plugin(PluginHostCallback hostCallback, uint64_t hostContext, String const& bundlePath,
+         PluginCreationBlock const& creationBlock, uint32_t channelConfig, bool reservedFlag,
+         bool recordAllocations, float sampleRate);
+  ~Plugin() override;
+
+  DSP::DSPSetBase& GetDSPSet() const { return *m_engine->GetDSPSet(); }
+  DSP::ParamSetBase& GetAutomatableParamSet() const { return *m_engine->GetParamSet(); }
+
+  /// "v1.80.10.Linux64.Intel.VST3", or the same on two lines.
+  String GetVersionString(bool multiLine) const;
+
+  /// Takes resources from this folder where it has them, in all instances; an empty path ends that.
+  void SetResourceOverridePath(String const& path);
+
+  // ---- Files, language and help (PluginHelp.cpp) ----
+
+  /// Where the product keeps files for the user; made when missing, and answered in any case.
+  String GetProductDataFolder() const;
+  /// A two-letter code.
+  String GetLanguage() const;
+  String GetHelpFilePath() const;
+  /// Shows the help in the browser, at the page of an id; false when that failed.
+  bool OpenHelp(checked_value<uint32_t> pageId, uint32_t entryCount, Util::HelpPage const* table) const;
+
+  // ---- Saved state (PluginState.cpp) ----
+
+  uint32_t writeStateChunkSize() override;
+  bool writeStateChunk(uint32_t size, void* buffer) override;
+  bool writeAlternateStateChunk(uint32_t size, void* buffer) override;
+  bool restoreStateChunk(uint32_t size, void const* chunk, uint32_t version) override;
+  bool compareStateChunk(uint32_t size, void const* chunk, bool& equal, float tolerance) override;
+
+  uint32_t getAlternateStateChunkSize() override;
+  uint32_t GetStateVersion() const override;
+  String GetHistoryFilePath() const override;
+
+  // ---- Parameters (PluginParams.cpp) ----
+
+  void notifyParamEditBegin(DSP::Element const* element, String const& paramID) override;
+  void notifyParamEditEnd(DSP::Element const* element, String const& paramID) override;
+  void notifyParamValueChanged(DSP::Element const* element, String const& paramID) override;
+  uint32_t getAutomatableParamCount(PluginCountRecord& record) override;
+  uint32_t getAutomatableParamInfo(uint32_t count, PluginAutomatableParamInfo* infos) override;
+  uint32_t getAutomatableParamValue(uint32_t threadIndex, PluginValueRecord& record) override;
+  uint32_t setAutomatableParamValue(uint32_t threadIndex, PluginValueRecord const& record) override;
+  uint32_t getElementParamCount(PluginCountRecord& record) override;
+  uint32_t getElementParamInfo(uint32_t count, PluginElementParamInfo* infos) override;
+  uint32_t getElementParamValue(uint32_t threadIndex, PluginValueRecord& record) override;
+  uint32_t setElementParamValue(uint32_t threadIndex, PluginValueRecord const& record) override;
+  bool importTaggedParameterBlock(uint32_t size, uint8_t const* bytes) override;
+
+  // ---- Audio (PluginProcessing.cpp) ----
+
+  void activate() override;
+  void deactivate() override;
+  void setSampleRateAndChannels(uint32_t threadIndex, uint32_t channelConfig, float sampleRate) override;
+  void reinstantiate() override;
+  uint32_t getSystemDelaySamples(uint32_t threadIndex) override;
+  uint32_t flushElementCommands(uint32_t threadIndex) override;
+  void idle(uint32_t threadIndex, bool flag1, bool flag2) override;
+  void onSettle() override;
+  void preProcess(uint32_t value, void* area) override;
+  void process(uint32_t frames, float** channels, PluginTransportBlock const* transport, bool flag1,
+               bool flag2, uint32_t busCount, float*** busChannels,
+               uint32_t const* busChannelCounts) override;
+  void postProcess() override;
+  void processAuxiliary(uint32_t value, uint64_t word1, uint64_t word2) override;
+  uint32_t engineHook23(uint32_t value) override;
+  void engineHook24(float value) override;
+  void engineHook25() override;
+  uint32_t engineHook26(uint32_t value0, uint32_t value4, uint32_t value8, uint64_t value16,
+                        uint32_t& field24, bool& flag, uint32_t& field36) override;
+
+  /// The side inputs of the piece that is being processed; a null channel is silent.
+  struct ExtraBuses {
+    uint32_t count = 0;
+    uint32_t channelCounts[kPluginMaxBuses];
+    float* channels[kPluginMaxBuses][kPluginMaxBusChannels];
+  };
+  /// Null outside a piece. Processing thread only.
+  ExtraBuses const* GetExtraBuses() const { return m_extraBuses; }
+
+  // ---- Editor (PluginEditor.cpp) ----
+
+  bool instantiateUI(void* parentView, int32_t x, int32_t y, uint32_t unused, uint32_t nativeWindow,
+                     bool mayActivate, std::shared_ptr<UI::MainPluginWindowNativeState> nativeState,
+                     bool recordAllocations) override;
+  void closeEditor(bool saveRememberedParams) override;
+  void editorSubCommand2() override;
+  void editorSubCommand3() override;
+  void syncEditorGeometry() override;
+  bool getEditorState() override;
+  uint64_t getEditorValue() override;
+  void setEditorOrigin(int32_t x, int32_t y) override;
+  void resizeEditor(uint32_t width, uint32_t height) override;
+  uint32_t editorEvent(PluginKeyEventRecord& record) override;
+  uint32_t editorEvent2(PluginMouseEventRecord& record) override;
+  void editorWindowQuery(PluginEditorWindowQueryRecord& record) override;
+
+  // ---- Queries and diagnosis ----
+
+  void beforeHostCall() override;
+  void afterHostCall() override;
+  void getMessages(uint32_t* count, uint32_t* capacity, uint32_t* size, uint8_t* buffer, uint64_t& reference1,
+                   uint64_t& reference2) override;
+  uint32_t reservedQuery34(PluginResultRecord& record) override;
+  uint32_t unsupported35(void* record) override;
+  uint32_t unsupported36(void* record) override;
+  uint32_t getProperty(uint32_t threadIndex, uint32_t selector, uint32_t size, uint64_t buffer) override;
+  uint32_t inspectElements(PluginInspectorRecord& record, uint32_t threadIndex) override;
+  void setHostValue(PluginHostValueRecord const& record) override;
+
+  // ---- What the elements and the engine ask of their owner ----
+
+  void ReserveMemory(uint32_t bytes) override { m_memoryPool.Reserve(bytes); }
+  void* AllocateMemory(uint32_t bytes) override { return m_memoryPool.Allocate(bytes); }
+  void FreeMemory(void* memory, uint32_t bytes) override { m_memoryPool.Free(memory, bytes); }
+  uint32_t GetMemoryInUse() const override { return m_memoryPool.GetPosition(); }
+  void PrepareFFT(uint32_t order) override { m_fftPool.Prepare(order); }
+  IPP::FFTState_Float* GetFFT(uint32_t order) override { return m_fftPool.GetFFT(order); }
+  void* GetFFTWorkBuffer() override { return m_fftPool.GetFFTWorkBuffer(); }
+
+  /// True inside a block and until 2500 ms after the start of the last one.
+  bool IsProcessingActive() const override;
+  Atomic::CriticalSection& GetProcessingMutex() override;
+  bool GetProcessFlagA() const override { return m_hostFlag1; }
+  bool GetProcessFlagB() const override { return m_hostFlag2; }
+  void HostHookA() override {}
+  void SystemDelayChanged(DSP::ElementThreadID thread) override;
+  bool IsConfiguring() const override { return m_rebuilding; }
+  bool IsNotProcessingThread() const override;
+  bool IsProcessingThread() const override;
+  bool IsSettlingOrRebuilding() const override { return m_reconfiguring; }
+  void TrackCommand(DSP::Element* element, DSP::DSPCommand* command) override;
+  void UntrackCommand(DSP::Element* element, DSP::DSPCommand* command) override;
+  void RequestParamUpdate() override { m_paramSyncPending = true; }
+  Util::TaskQueue* GetTaskQueue() override { return &m_taskQueue; }
+  uint32_t GetMaxBlockSize() const override;
+  uint64_t GetSamplePosition() const override;
+  void SetHostValue(uint32_t offset) override;
+  uint32_t GetHostValue() const override;
+  bool IsEditorOpen() const override;
+  void BeginParamEdit(DSP::Element const* element, String const& id) override;
+  void EndParamEdit(DSP::Element const* element, String const& id) override;
+  void ParamValueChanged(DSP::Element const* element, String const& id) override;
+
+  float GetSampleRate() const override { return m_sampleRate; }
+  DSP::ChannelConfig GetChannelConfig() const override {
+    return static_cast<DSP::ChannelConfig>(m_channelConfig);
+  }
+  uint32_t GetProcessingSystemDelaySamples() const override { return m_systemDelay[kPluginThreadProcessing]; }
+  uint32_t GetProductUniqueId() const override;
+
+  // The host's transport. It is known to the thread that processes a block, while it does; everybody else
+  // gets no values and the state 0.
+  void GetHostInfo(DSP::HostInfo& info) const override;
+  checked_value<int64_t> GetTransportSamplePosition() const override;
+  uint32_t GetTransportState() const override;
+  checked_value<double> GetTempo() const override;
+  void GetLoopInfo(checked_value<bool>& looping, checked_value<float>& start,
+                   checked_value<float>& end) const override;
+  void GetTimeSignature(checked_value<uint32_t>& numerator,
+                        checked_value<uint32_t>& denominator) const override;
+  checked_value<double> GetTransportValueA() const override;
+  checked_value<double> GetTransportValueB() const override;
+  checked_value<double> GetTransportValueC() const override;
+  checked_value<double> GetTransportValueD() const override;
+  checked_value<double> GetTransportValueE() const override;
+
+ protected:
+  // The steps of saving and restoring, for a product with another form of state.
+  virtual bool readStateText(Util::DictionaryReader& reader, std::vector<uint8_t> const& text);
+  virtual bool writeStateChunkFirstForm(Util::DictionaryWriter& writer, uint32_t size, void* buffer);
+  virtual bool writeStateChunkSecondForm(Util::DictionaryWriter& writer, uint32_t size, void* buffer);
+  virtual bool storeStateChunk(std::string const& text, uint32_t size, void* buffer);
+  virtual uint32_t getCompressedChunkSize(std::string const& text);
+  /// Empty when that failed.
+  virtual std::vector<uint8_t> compressStateText(std::string const& text);
+  /// Reads what a version below `GetStateVersion` saved.
+  virtual bool readLegacyState(uint32_t size, void const* bytes, uint32_t version);
+
+ private:
+  class BlockMarks;
+  class AllocationRecording;
+
+  /// The calling thread counts as the processing thread while it lives.
+  class ProcessingThreadMark {
+   public:
+    explicit ProcessingThreadMark(Plugin& plugin)
+        : m_thread(plugin.m_blockThread), m_before(m_thread.exchange(Util::Thread::GetCurrentThreadID())) {}
+    ~ProcessingThreadMark() { m_thread = m_before; }
+    ProcessingThreadMark(ProcessingThreadMark const&) = delete;
+    ProcessingThreadMark& operator=(ProcessingThreadMark const&) = delete;
+
+   private:
+    std::atomic<pthread_t>& m_thread;
+    const pthread_t m_before;
+  };
+
+  struct AudioConfiguration {
+    uint32_t channelConfig;
+    float sampleRate;
+    bool force;  ///< also when it is the present one
+  };
+
+  void openEngine();
+  void readRememberedParams();
+  void writeRememberedParams();
+  void watchReinstantiateFile();
+  void askForReinstantiation();
+
+  static bool IsUsableSampleRate(float sampleRate) { return std::isfinite(sampleRate) && sampleRate > 0; }
+  void requestAudioConfiguration(AudioConfiguration configuration);
+  void changeAudioConfiguration(uint32_t channelConfig, bool force, float sampleRate);
+  std::vector<uint8_t> saveState();
+  void setAudioFormat(uint32_t channelConfig, float sampleRate);
+  void rebuildElementParamList();
+  void markProcessingInactive();
+
+  void takeTransport(PluginTransportBlock const* transport);
+  void runElementCommands();
+  void processPieces(uint32_t frames, float** channels, uint32_t busCount, float*** busChannels,
+                     uint32_t const* busChannelCounts);
+  void silence(uint32_t frames, float** channels);
+
+  void computeSystemDelay(uint32_t threadIndex, bool notifyHost);
+  void finishSystemDelay(uint32_t threadIndex);
+  void finishSystemDelayOnUISide();
+  void processingDelayChanged();
+  void uiDelayChanged();
+
+  void onUITimer();
+  static void observeSettling(void* plugin, DSP::Element* element, uint32_t begins);
+
+  PluginTransportBlock const* getTransport() const;
+
+  float getElementParamAsFloat(DSP::ElementParamVariant const& param, DSP::ElementThreadID thread) const;
+  void setElementParamFromHost(uint32_t threadIndex, DSP::ElementParamVariant& param, float value);
+  float readParam(uint32_t threadIndex, DSP::ElementParamVariant const& param);
+  void notifyHostOfParam(PluginAutomationKind kind, DSP::Element const* element, String const& paramID);
+
+  checked_value<std::vector<uint8_t>> decompressStateChunk(uint32_t size, void const* chunk) const;
+
+  // Kept for the whole life.
+  Util::ConfigFile m_preferences;
+  std::unique_ptr<Util::ConfigFile> m_secondPreferences;
+  Util::MemoryPool m_memoryPool{"PluginMemoryPool", 0};
+  Util::FFTPool m_fftPool{"PluginFFTPool"};
+  Util::TaskQueue m_taskQueue{true};
+  DSP::BufferProfiler m_profiler;
+  std::unique_ptr<Util::DictionaryReader> m_stateReader;
+  std::unique_ptr<Util::DictionaryWriter> m_stateWriter;
+  std::shared_ptr<PluginUICodeToken> m_codeToken;
+  std::unique_ptr<Context::ContextBase> m_context;
+
+  struct TrackedCommand {
+    DSP::Element* element;
+    DSP::DSPCommand* command;
+    bool operator==(TrackedCommand const&) const = default;
+  };
+  Atomic::CriticalSection m_commandsLock{"Plugin Commands"};
+  std::vector<TrackedCommand> m_commands;  ///< on their way between the threads
+
+  Atomic::CriticalSection m_allocationsLock{"Plugin Memory Allocs"};
+  std::vector<uint8_t> m_allocations;  ///< in words of 8 bytes
+  uint32_t m_allocationCount = 0;
+  uint64_t m_allocationReferences[2] = {0, 0};
+
+  // Changed only with both sections held.
+  float m_sampleRate;
+  uint32_t m_channelConfig;
+  uint32_t m_channelCount;
+  bool m_engineComplete = false;
+  std::unique_ptr<DSP::TransformBase> m_engine;
+  std::vector<DSP::ElementParamVariant> m_elementParams;  ///< all of them, by element and ID
+  checked_value<AudioConfiguration> m_requestedConfiguration;
+
+  // Marks that any thread reads.
+  std::atomic<bool> m_activated = false;
+  std::atomic<bool> m_rebuilding = true;      ///< being constructed or configured
+  std::atomic<bool> m_reconfiguring = false;  ///< also while settling for the other side, and at the end
+  std::atomic<bool> m_noticesSuppressed = false;
+  std::atomic<bool> m_paramSyncPending = false;  ///< values of the processing side wait for the timer
+  std::atomic<bool> m_insideBlock = false;
+  std::atomic<pthread_t> m_blockThread = 0;  ///< the thread of the running block, 0 for none
+  std::atomic<pthread_t> m_lastProcessingThread = 0;
+  std::atomic<uint32_t> m_lastBlockStart = 0;  ///< monotonic milliseconds, 0 for never
+  std::atomic<bool> m_hostFlag1 = false;
+  std::atomic<bool> m_hostFlag2 = false;
+  std::atomic<uint64_t> m_hostValue = kNoHostValue;
+  static constexpr uint64_t kNoHostValue = ~uint64_t{0};
+
+  // Latency in samples, as the host was told for each thread index, and whether it must be summed up anew.
+  bool m_compensatesDelay;
+  checked_value<uint32_t> m_frozenDelay;
+  std::atomic<uint32_t> m_systemDelay[2] = {0, 0};
+  Util::AtomicInt m_systemDelayPending[2];
+
+  PluginSettleObserver m_settleObserver = nullptr;
+  uint64_t m_settleContext = 0;
+
+  // Of the running block.
+  PluginTransportBlock m_transport;
+  bool m_transportValid = false;
+  ExtraBuses const* m_extraBuses = nullptr;
+  uint32_t m_hookValue = 0;
+  void* m_hookArea = nullptr;
+
+  Util::ScopedNamedHandle<String> m_resourceOverridePath;
+  std::unique_ptr<UI::FileChangeChecker> m_reinstantiateWatcher;
+  std::unique_ptr<UI::SimpleTimer> m_reinstantiation;
+  std::unique_ptr<UI::SimpleTimer> m_uiTimer;
+};

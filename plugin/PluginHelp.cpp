@@ -1,0 +1,66 @@
+#include <algorithm>
+#include <iterator>
+
+#include "Platform/Locale.h"
+#include "plugin/Plugin.h"
+#include "plugin/PluginDefinition.h"
+#include "qBBase/Util/Dir.h"
+#include "qBBase/Util/Exception.h"
+#include "qBBase/Util/File.h"
+#include "qBBase/Util/Path.h"
+
+namespace {
+
+template <size_t count>
+bool contains(const char* const (&codes)[count], String const& code) {
+  return std::any_of(std::begin(codes), std::end(codes), [&](const char* known) { return code == known; });
+}
+
+/// The language that the user prefers for all programs, if the product knows it.
+String GetSystemLanguageCode() {
+  constexpr const char* kSystemLanguages[] = {"en", "de", "es", "fr", "it", "ja"};
+  std::vector<std::string> const preferred = Platform::preferredLanguages();
+  if (preferred.empty()) return "en";
+  String const favourite = preferred.front().c_str();
+  return contains(kSystemLanguages, favourite) ? favourite : "en";
+}
+
+}  // namespace
+
+// Paths are joined piece by piece: they may hold a '%' that a template would fill.
+
+String Plugin::GetProductDataFolder() const {
+  String const path = Util::Path::Normalize(Util::GetUserApplicationSupportFolder()) +
+                      GetDefinition().GetMakerShortName() + "/" + GetDefinition().GetProductName() + "/";
+  try {
+    Util::Dir folder(path);
+    if (!folder.Exists()) folder.Create(true);
+  } catch (Util::Exception::FileIO const&) {
+    // Whoever writes there finds out.
+  }
+  return path;
+}
+
+String Plugin::GetLanguage() const {
+  constexpr const char* kLanguages[] = {"en", "ja", "de", "fr", "it", "es", "ko"};
+  String const language = m_preferences.GetString("Lang", GetSystemLanguageCode());
+  return contains(kLanguages, language.ToLower()) ? language : "en";
+}
+
+String Plugin::GetHelpFilePath() const {
+  constexpr const char* kFullPath = "%FULLPATH%";
+  String const explicitPath = GetDefinition().GetExplicitHelpFilePath();
+  if (!explicitPath.IsEmpty()) return Util::Path::ExpandHome(explicitPath);
+  String const page = GetDefinition().GetHelpPagePath().Replace(String("%LANGUAGE"), GetLanguage());
+  if (page.IsEmpty()) return {};
+  if (page.StartsWith(kFullPath)) return Util::Path::ExpandHome(page.Replace(String(kFullPath), String()));
+  String const folder = Util::Path::Normalize(Util::GetSystemApplicationSupportFolder()) +
+                        GetDefinition().GetMakerShortName() + "/";
+  return Util::Path::Concat(folder, page);
+}
+
+bool Plugin::OpenHelp(checked_value<uint32_t> pageId, uint32_t entryCount,
+                      Util::HelpPage const* table) const {
+  String const path = GetHelpFilePath();
+  return Util::File(path).Exists() && Util::OpenHelpPage(nullptr, path, pageId, entryCount, table);
+}

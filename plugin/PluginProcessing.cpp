@@ -1,0 +1,468 @@
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <utility>
+
+#include "DSP/Elements/DenormalGuard.h"
+#include "plugin/Plugin.h"
+#include "plugin/PluginDefinition.h"
+#include "qBBase/Util/Clock.h"
+#include "qBBase/Util/PerfLog.h"
+
+namespace {
+
+/// The most channels that any configuration has.
+constexpr uint32_t kMaxChannels = 24;
+
+/// Raises a flag for the length of a scope.
+class FlagScope {
+ public:
+  explicit FlagScope(std::atomic<bool>& flag) : m_flag(flag), m_before(flag.exchange(true)) {}
+  ~FlagScope() { m_flag = m_before; }
+  FlagScope(FlagScope const&) = delete;
+  FlagScope& operator=(FlagScope const&) = delete;
+
+ private:
+  std::atomic<bool>& m_flag;
+  const bool m_before;
+};
+
+/// The process's allocations count for the calling thread while it lives.
+class GuardWordScope {
+ public:
+  GuardWordScope() : m_before(Util::GetGuardWord()) {
+    Util::SetGuardWord(Util::Thread::GetCurrentThreadID());
+  }
+  ~GuardWordScope() { Util::SetGuardWord(m_before); }
+  GuardWordScope(GuardWordScope const&) = delete;
+  GuardWordScope& operator=(GuardWordScope const&) = delete;
+
+ private:
+  const uint64_t m_before;
+};
+
+class ProfiledBlock {
+ public:
+  ProfiledBlock(DSP::BufferProfiler& profiler, uint32_t frames) : m_profiler(profiler) {
+    m_profiler.Begin(frames, true);
+  }
+  ~ProfiledBlock() { m_profiler.End(); }
+  ProfiledBlock(ProfiledBlock const&) = delete;
+  ProfiledBlock& operator=(ProfiledBlock const&) = delete;
+
+ private:
+  DSP::BufferProfiler& m_profiler;
+};
+
+/// A value that the host's record carries as 64 bits, whatever they mean.
+checked_value<double> handOn(uint64_t value, uint32_t valid) {
+  if (valid == 0) return {};
+  return std::bit_cast<double>(value);
+}
+
+}  // namespace
+
+/// Says that audio is being processed on this thread.
+class Plugin::BlockMarks {
+ public:
+  explicit BlockMarks(Plugin& plugin) : m_plugin(plugin), m_thread(plugin) {
+    uint32_t const now = static_cast<uint32_t>(Util::GetMonotonicMs());
+    m_plugin.m_lastBlockStart = now == 0 ? now - 1 : now;  // 0 stands for never
+    m_plugin.m_lastProcessingThread = Util::Thread::GetCurrentThreadID();
+    m_plugin.m_insideBlock = true;
+  }
+  ~BlockMarks() {
+    m_plugin.m_insideBlock = false;
+    m_plugin.m_hostFlag1 = false;
+    m_plugin.m_hostFlag2 = false;
+    m_plugin.m_transportValid = false;
+  }
+  BlockMarks(BlockMarks const&) = delete;
+  BlockMarks& operator=(BlockMarks const&) = delete;
+
+ private:
+  Plugin& m_plugin;
+  const ProcessingThreadMark m_thread;
+};
+
+// ---- Activity ----
+
+void Plugin::activate() {
+  {
+    Atomic::ScopedLock lock(GetProcessingMutex());
+    m_engine->activate();
+  }
+  m_context->Hook1(&GetDSPSet());
+  queryActivation();
+  m_activated = true;
+}
+
+void Plugin::deactivate() {
+  m_engine->deactivate();
+}
+
+void Plugin::onSettle() {
+  PerfLog::ScopedTimer timer(&PerfLog::Instance(), 0, "virtual void Plugin::onSettle()");
+  GuardWordScope guardWord;
+  m_engine->Settle();
+}
+
+void Plugin::idle(uint32_t threadIndex, bool flag1, bool flag2) {
+  if (flag1 && !flag2) {
+    if (threadIndex == kPluginThreadProcessing) {
+      onSettle();
+    } else {
+      Atomic::ScopedLock lock(GetProcessingMutex());
+      FlagScope reconfiguring(m_reconfiguring);
+      onSettle();
+    }
+  } else if (!flag1 && !flag2) {
+    markProcessingInactive();
+  }
+  m_engine->onHostIdle(flag1);
+}
+
+/// What the main thread does for the engine again and again. Runs under the user-interface section.
+void Plugin::onUITimer() {
+  if (!m_activated) return;
+  if (m_paramSyncPending.exchange(false)) GetDSPSet().UpdateParamsFromDSP();
+  GetDSPSet().RunUICommands();
+  m_engine->onUIIdle();
+  finishSystemDelay(kPluginThreadUI);
+}
+
+// ---- Configuration ----
+
+void Plugin::setSampleRateAndChannels(uint32_t /*threadIndex*/, uint32_t channelConfig, float sampleRate) {
+  if (!IsUsableSampleRate(sampleRate)) return;
+  requestAudioConfiguration({channelConfig, sampleRate, false});
+}
+
+void Plugin::reinstantiate() {
+  ThreadController::BothSectionsLock lock(GetThreadController());
+  requestAudioConfiguration({m_channelConfig, m_sampleRate, true});
+}
+
+/// A host may call back while an engine is being built, and ask for another configuration: that one follows
+/// right after.
+void Plugin::requestAudioConfiguration(AudioConfiguration configuration) {
+  ThreadController::BothSectionsLock lock(GetThreadController());
+  m_requestedConfiguration = configuration;
+  if (m_rebuilding) return;
+  while (m_requestedConfiguration) {
+    AudioConfiguration const next = *std::exchange(m_requestedConfiguration, {});
+    FlagScope rebuilding(m_rebuilding);
+    changeAudioConfiguration(next.channelConfig, next.force, next.sampleRate);
+  }
+}
+
+/// Replaces all elements by new ones, which take over the values of the old ones. Both sections are held.
+void Plugin::changeAudioConfiguration(uint32_t channelConfig, bool force, float sampleRate) {
+  bool const same = sampleRate == m_sampleRate && channelConfig == m_channelConfig;
+  if (same && m_engineComplete && !force) return;
+  FlagScope reconfiguring(m_reconfiguring);
+  FlagScope noticesSuppressed(m_noticesSuppressed);
+  markProcessingInactive();
+  std::vector<uint8_t> const state = saveState();
+  writeRememberedParams();
+  m_engine->BeforeReconfigure();
+  setAudioFormat(channelConfig, sampleRate);
+  readRememberedParams();
+  if (!state.empty()) {
+    restoreStateChunk(static_cast<uint32_t>(state.size()), state.data(), GetDefinition().GetVersionNumber());
+  }
+  m_engineComplete = true;
+  SystemDelayChanged(DSP::kProcessingThread);
+  m_engine->AfterReconfigure();
+}
+
+/// Empty when that failed.
+std::vector<uint8_t> Plugin::saveState() {
+  std::vector<uint8_t> state(writeStateChunkSize());
+  if (!writeAlternateStateChunk(static_cast<uint32_t>(state.size()), state.data())) state.clear();
+  return state;
+}
+
+void Plugin::setAudioFormat(uint32_t channelConfig, float sampleRate) {
+  m_engineComplete = false;
+  m_elementParams.clear();  // they refer to the elements that go
+  m_sampleRate = sampleRate;
+  m_channelConfig = channelConfig;
+  m_channelCount = DSP::GetChannelCount(GetChannelConfig());
+  m_profiler.SetSampleRate(sampleRate);
+  m_engine->SetAudioFormat(GetChannelConfig(), sampleRate);
+  rebuildElementParamList();
+}
+
+void Plugin::rebuildElementParamList() {
+  m_elementParams.clear();
+  for (auto const& [name, element] : GetDSPSet().GetElements()) {
+    for (auto const& [id, param] : element->GetParams()) m_elementParams.push_back(param);
+  }
+}
+
+// ---- Latency ----
+
+uint32_t Plugin::getSystemDelaySamples(uint32_t threadIndex) {
+  return threadIndex <= kPluginThreadUI ? m_systemDelay[threadIndex].load() : 0;
+}
+
+/// Sums up the latencies that the elements have in the eyes of that side.
+void Plugin::computeSystemDelay(uint32_t threadIndex, bool notifyHost) {
+  auto const thread = static_cast<DSP::ElementThreadID>(threadIndex);
+  uint32_t sum = 0;
+  for (auto const& [name, element] : GetDSPSet().GetElements()) {
+    if (m_engine->IsElementInChain(thread, name, 0)) sum += element->GetSystemDelay(thread);
+  }
+  uint32_t const reported = m_compensatesDelay ? m_frozenDelay.value_or(sum) : 0;
+  uint32_t const before = m_systemDelay[threadIndex].exchange(reported);
+  if (notifyHost && before != reported) sendLatencyChanged(threadIndex, reported);
+}
+
+/// Carries out what a change has left to do for that side, whose section is held.
+void Plugin::finishSystemDelay(uint32_t threadIndex) {
+  if (!m_systemDelayPending[threadIndex].CompareAndSwap(1, 0)) return;
+  if (threadIndex == kPluginThreadUI) GetDSPSet().UpdateParamsFromDSP();
+  computeSystemDelay(threadIndex, true);
+}
+
+void Plugin::SystemDelayChanged(DSP::ElementThreadID thread) {
+  if (!m_engineComplete) return;  // elements that are being built are summed up when all are there
+  if (thread == DSP::kProcessingThread) {
+    processingDelayChanged();
+  } else {
+    uiDelayChanged();
+  }
+}
+
+void Plugin::processingDelayChanged() {
+  m_systemDelayPending[kPluginThreadUI].Set(1);
+  if (IsNotProcessingThread()) {
+    computeSystemDelay(kPluginThreadProcessing, true);
+    finishSystemDelayOnUISide();
+  } else {
+    // An element calls from within a block or a write of the host. The host is told at its end, when it may
+    // call back without meeting a busy engine.
+    m_systemDelayPending[kPluginThreadProcessing].Set(1);
+  }
+}
+
+/// For the processing side: while audio runs or the other side is busy, the timer does it.
+void Plugin::finishSystemDelayOnUISide() {
+  if (IsProcessingActive() && !m_rebuilding) return;
+  Atomic::CriticalSection& section = *GetThreadController().GetCriticalSection(kPluginThreadUI);
+  if (!section.TryLock()) return;
+  struct Unlock {
+    Atomic::CriticalSection& section;
+    ~Unlock() { section.Unlock(); }
+  } unlock{section};
+  finishSystemDelay(kPluginThreadUI);
+}
+
+void Plugin::uiDelayChanged() {
+  m_systemDelayPending[kPluginThreadProcessing].Set(1);
+  computeSystemDelay(kPluginThreadUI, true);
+  if (IsProcessingActive() && !m_rebuilding) return;  // the next block does the rest
+  Atomic::ScopedLock lock(GetProcessingMutex());
+  finishSystemDelay(kPluginThreadProcessing);
+}
+
+// ---- Blocks ----
+
+void Plugin::preProcess(uint32_t value, void* area) {
+  m_hookValue = value;
+  m_hookArea = area;
+  m_engine->preProcess(value, area);
+}
+
+void Plugin::postProcess() {
+  m_engine->postProcess(m_hookValue, std::exchange(m_hookArea, nullptr));
+}
+
+void Plugin::process(uint32_t frames, float** channels, PluginTransportBlock const* transport, bool flag1,
+                     bool flag2, uint32_t busCount, float*** busChannels, uint32_t const* busChannelCounts) {
+  ProfiledBlock profiled(m_profiler, frames);
+  DSP::DenormalGuard denormals;
+  {
+    BlockMarks marks(*this);
+    m_hostFlag1 = flag1;
+    m_hostFlag2 = flag2;
+    takeTransport(transport);
+    runElementCommands();
+    processPieces(frames, channels, busCount, busChannels, busChannelCounts);
+    if (isMuted()) silence(frames, channels);
+  }
+  finishSystemDelay(kPluginThreadProcessing);
+}
+
+void Plugin::takeTransport(PluginTransportBlock const* transport) {
+  m_transportValid = transport != nullptr;
+  if (!m_transportValid) return;
+  m_transport = *transport;
+  if (!std::isfinite(m_transport.tempo)) m_transport.tempo = 0;
+  constexpr double kLargestPosition = 9e18;  // fits 64 bits
+  if (!(std::abs(m_transport.samplePosition) < kLargestPosition)) m_transport.samplePositionValid = 0;
+}
+
+/// Also serves the elements that no audio passes through.
+void Plugin::runElementCommands() {
+  for (auto const& [name, element] : GetDSPSet().GetElements()) element->Process(0, nullptr);
+}
+
+/// Elements size their buffers for the longest block, and hosts may send longer ones.
+void Plugin::processPieces(uint32_t frames, float** channels, uint32_t busCount, float*** busChannels,
+                           uint32_t const* busChannelCounts) {
+  float* pieceChannels[kMaxChannels];
+  ExtraBuses buses;
+  buses.count = std::min<uint32_t>(busCount, kPluginMaxBuses);
+  struct BusesScope {
+    ExtraBuses const*& current;
+    ~BusesScope() { current = nullptr; }
+  } scope{m_extraBuses};
+  m_extraBuses = &buses;
+
+  uint32_t const maxFrames = GetMaxBlockSize();
+  for (uint32_t done = 0; done < frames;) {
+    uint32_t const count = std::min(frames - done, maxFrames);
+    for (uint32_t c = 0; c < m_channelCount; ++c) pieceChannels[c] = channels[c] + done;
+    for (uint32_t b = 0; b < buses.count; ++b) {
+      buses.channelCounts[b] = std::min<uint32_t>(busChannelCounts[b], kPluginMaxBusChannels);
+      for (uint32_t c = 0; c < buses.channelCounts[b]; ++c) {
+        float* const channel = busChannels[b] != nullptr ? busChannels[b][c] : nullptr;
+        buses.channels[b][c] = channel != nullptr ? channel + done : nullptr;
+      }
+    }
+    m_engine->Process(count, pieceChannels);
+    if (m_transportValid && m_transport.samplePositionValid != 0) m_transport.samplePosition += count;
+    done += count;
+  }
+}
+
+void Plugin::silence(uint32_t frames, float** channels) {
+  for (uint32_t c = 0; c < m_channelCount; ++c) std::fill_n(channels[c], frames, 0.0f);
+}
+
+void Plugin::processAuxiliary(uint32_t value, uint64_t word1, uint64_t word2) {
+  DSP::DenormalGuard denormals;
+  BlockMarks marks(*this);
+  m_engine->processAuxiliary(value, word1, word2);
+}
+
+uint32_t Plugin::flushElementCommands(uint32_t threadIndex) {
+  runElementCommands();
+  computeSystemDelay(kPluginThreadProcessing, false);
+  computeSystemDelay(kPluginThreadUI, false);
+  return getSystemDelaySamples(threadIndex);
+}
+
+// ---- Engine hooks ----
+
+uint32_t Plugin::engineHook23(uint32_t value) {
+  return m_engine->engineHook23(value);
+}
+
+void Plugin::engineHook24(float value) {
+  m_engine->engineHook24(value);
+}
+
+void Plugin::engineHook25() {
+  m_engine->engineHook25();
+}
+
+uint32_t Plugin::engineHook26(uint32_t value0, uint32_t value4, uint32_t value8, uint64_t value16,
+                              uint32_t& field24, bool& flag, uint32_t& field36) {
+  return m_engine->engineHook26(value0, value4, value8, value16, &field24, &flag, &field36);
+}
+
+// ---- The host's transport ----
+
+/// Null for everybody but the thread that processes a block.
+PluginTransportBlock const* Plugin::getTransport() const {
+  return !IsNotProcessingThread() && m_transportValid ? &m_transport : nullptr;
+}
+
+uint32_t Plugin::GetTransportState() const {
+  constexpr uint32_t kStates = 5;
+  PluginTransportBlock const* transport = getTransport();
+  return transport != nullptr && transport->state < kStates ? transport->state : 0;
+}
+
+checked_value<double> Plugin::GetTempo() const {
+  PluginTransportBlock const* transport = getTransport();
+  if (transport == nullptr || !(transport->tempo > 0)) return {};
+  return transport->tempo;
+}
+
+void Plugin::GetTimeSignature(checked_value<uint32_t>& numerator,
+                              checked_value<uint32_t>& denominator) const {
+  numerator.reset();
+  denominator.reset();
+  PluginTransportBlock const* transport = getTransport();
+  if (transport == nullptr || transport->timeSignatureNumerator == 0 ||
+      transport->timeSignatureDenominator == 0) {
+    return;
+  }
+  numerator = transport->timeSignatureNumerator;
+  denominator = transport->timeSignatureDenominator;
+}
+
+checked_value<int64_t> Plugin::GetTransportSamplePosition() const {
+  PluginTransportBlock const* transport = getTransport();
+  if (transport == nullptr || transport->samplePositionValid == 0) return {};
+  return std::llround(transport->samplePosition);
+}
+
+void Plugin::GetHostInfo(DSP::HostInfo& info) const {
+  uint32_t const state = GetTransportState();
+  info.transportRunning.reset();
+  if (state != 0) info.transportRunning = uint32_t{state == 2 || state == 3};
+  info.samplePosition.reset();
+  if (auto const position = GetTransportSamplePosition()) {
+    info.samplePosition = static_cast<uint64_t>(*position);
+  }
+}
+
+void Plugin::GetLoopInfo(checked_value<bool>& looping, checked_value<float>& start,
+                         checked_value<float>& end) const {
+  looping.reset();
+  start.reset();
+  end.reset();
+  PluginTransportBlock const* transport = getTransport();
+  if (transport == nullptr) return;
+  if (transport->flagEValid != 0) looping = transport->flagE != 0;
+  if (transport->positionFValid != 0) start = static_cast<float>(transport->positionF);
+  if (transport->positionGValid != 0) end = static_cast<float>(transport->positionG);
+}
+
+checked_value<double> Plugin::GetTransportValueA() const {
+  PluginTransportBlock const* transport = getTransport();
+  return transport != nullptr ? handOn(transport->valueA, transport->valueAValid) : checked_value<double>();
+}
+
+checked_value<double> Plugin::GetTransportValueB() const {
+  PluginTransportBlock const* transport = getTransport();
+  return transport != nullptr ? handOn(transport->valueB, transport->valueBValid) : checked_value<double>();
+}
+
+checked_value<double> Plugin::GetTransportValueC() const {
+  PluginTransportBlock const* transport = getTransport();
+  return transport != nullptr ? handOn(transport->valueC, transport->valueCValid) : checked_value<double>();
+}
+
+/// Hosts that don't tell the samples to the next beat often tell tempo and position.
+checked_value<double> Plugin::GetTransportValueD() const {
+  PluginTransportBlock const* transport = getTransport();
+  if (transport == nullptr) return {};
+  if (transport->samplesToNextBeatValid != 0) return transport->samplesToNextBeat;
+  auto const tempo = GetTempo();
+  if (!tempo || transport->samplePositionValid == 0) return {};
+  double const beat = m_sampleRate * 60.0 / *tempo;
+  double const sinceBeat = std::fmod(transport->samplePosition, beat);
+  if (sinceBeat == 0) return 0.0;
+  return sinceBeat < 0 ? -sinceBeat : beat - sinceBeat;
+}
+
+checked_value<double> Plugin::GetTransportValueE() const {
+  PluginTransportBlock const* transport = getTransport();
+  return transport != nullptr ? handOn(transport->valueD, transport->valueDValid) : checked_value<double>();
+}

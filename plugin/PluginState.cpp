@@ -1,0 +1,139 @@
+#include <zlib.h>
+
+#include <cstring>
+#include <exception>
+
+#include "plugin/Plugin.h"
+#include "plugin/PluginDefinition.h"
+#include "qBBase/Util/Exception.h"
+#include "qBBase/Util/Path.h"
+
+/// A chunk is the length of a JSON text in bytes, as a 32-bit number, and the text compressed by zlib.
+namespace {
+
+constexpr uint32_t kLengthSize = 4;
+/// Deflate makes no text shorter than this part of it.
+constexpr uint64_t kHighestCompression = 1032;
+
+}  // namespace
+
+// ---- Writing ----
+
+uint32_t Plugin::writeStateChunkSize() {
+  GetDSPSet().UpdateParamsFromDSP();
+  DSP::DSPSetBase::WriteState(*m_stateWriter, GetDSPSet());
+  return getCompressedChunkSize(m_stateWriter->GetText());
+}
+
+/// No element keeps anything beside its parameters, so both forms of a chunk are alike.
+uint32_t Plugin::getAlternateStateChunkSize() {
+  return writeStateChunkSize();
+}
+
+bool Plugin::writeStateChunk(uint32_t size, void* buffer) {
+  return writeStateChunkSecondForm(*m_stateWriter, size, buffer);
+}
+
+bool Plugin::writeAlternateStateChunk(uint32_t size, void* buffer) {
+  m_engine->onWriteState(size, buffer);
+  return writeStateChunkFirstForm(*m_stateWriter, size, buffer);
+}
+
+/// Values that the host has just automated reach the user-interface side with the next tick of the timer
+/// only, but belong to the state already.
+bool Plugin::writeStateChunkFirstForm(Util::DictionaryWriter& writer, uint32_t size, void* buffer) {
+  GetDSPSet().UpdateParamsFromDSP();
+  DSP::DSPSetBase::WriteState(writer, GetDSPSet());
+  return storeStateChunk(writer.GetText(), size, buffer);
+}
+
+bool Plugin::writeStateChunkSecondForm(Util::DictionaryWriter& writer, uint32_t size, void* buffer) {
+  return writeStateChunkFirstForm(writer, size, buffer);
+}
+
+bool Plugin::storeStateChunk(std::string const& text, uint32_t size, void* buffer) {
+  std::vector<uint8_t> const compressed = compressStateText(text);
+  if (compressed.empty() || buffer == nullptr || size < compressed.size() + kLengthSize) return false;
+  uint32_t const length = static_cast<uint32_t>(text.size());
+  std::memcpy(buffer, &length, kLengthSize);
+  std::memcpy(static_cast<uint8_t*>(buffer) + kLengthSize, compressed.data(), compressed.size());
+  return size == compressed.size() + kLengthSize;
+}
+
+uint32_t Plugin::getCompressedChunkSize(std::string const& text) {
+  return static_cast<uint32_t>(compressStateText(text).size()) + kLengthSize;
+}
+
+std::vector<uint8_t> Plugin::compressStateText(std::string const& text) {
+  uLongf size = compressBound(text.size());
+  std::vector<uint8_t> compressed(size);
+  if (compress(compressed.data(), &size, reinterpret_cast<Bytef const*>(text.data()), text.size()) != Z_OK) {
+    size = 0;
+  }
+  compressed.resize(size);
+  return compressed;
+}
+
+// ---- Reading ----
+
+/// Absent for a damaged chunk.
+checked_value<std::vector<uint8_t>> Plugin::decompressStateChunk(uint32_t size, void const* chunk) const {
+  if (chunk == nullptr || size < kLengthSize) return {};
+  uint32_t length = 0;
+  std::memcpy(&length, chunk, kLengthSize);
+  uint32_t const compressedSize = size - kLengthSize;
+  if (length > compressedSize * kHighestCompression) return {};
+  std::vector<uint8_t> text(length);
+  uLongf textSize = length;
+  auto const* compressed = static_cast<Bytef const*>(chunk) + kLengthSize;
+  if (uncompress(text.data(), &textSize, compressed, compressedSize) != Z_OK || textSize != length) return {};
+  return text;
+}
+
+bool Plugin::restoreStateChunk(uint32_t size, void const* chunk, uint32_t version) try {
+  auto const text = decompressStateChunk(size, chunk);
+  if (!text) return false;
+  GetDSPSet().UpdateParamsFromDSP();
+  bool const done = version >= GetStateVersion()
+                        ? readStateText(*m_stateReader, *text)
+                        : readLegacyState(static_cast<uint32_t>(text->size()), text->data(), version);
+  m_engine->onTaggedParametersImported();
+  return done;
+} catch (std::exception const&) {
+  return false;
+} catch (Exception::Base const&) {
+  return false;
+}
+
+bool Plugin::readStateText(Util::DictionaryReader& reader, std::vector<uint8_t> const& text) {
+  return DSP::DSPSetBase::ReadState(reader, GetDSPSet(), text);
+}
+
+bool Plugin::readLegacyState(uint32_t size, void const* bytes, uint32_t version) {
+  return m_engine->applyRoutedParameters(size, bytes, version);
+}
+
+bool Plugin::compareStateChunk(uint32_t size, void const* chunk, bool& equal, float tolerance) try {
+  equal = true;
+  auto const text = decompressStateChunk(size, chunk);
+  if (!text) return false;
+  GetDSPSet().UpdateParamsFromDSP();
+  auto const result = DSP::DSPSetBase::CompareState(*m_stateReader, GetDSPSet(), *text, tolerance);
+  equal = result.value_or(false);
+  return result.has_value();
+} catch (std::exception const&) {
+  return false;
+} catch (Exception::Base const&) {
+  return false;
+}
+
+// ---- History ----
+
+uint32_t Plugin::GetStateVersion() const {
+  return GetDefinition().GetStateVersion();
+}
+
+String Plugin::GetHistoryFilePath() const {
+  String const name = String("qB%1.hst").Arg(GetDefinition().GetProductName());
+  return Util::Path::ToNative(Util::Path::Concat(GetProductDataFolder(), name));
+}

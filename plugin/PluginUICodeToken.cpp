@@ -1,0 +1,43 @@
+#include "plugin/PluginUICodeToken.h"
+
+#include <utility>
+
+#include "plugin/PluginCore.h"
+
+PluginUICodeToken::PluginUICodeToken(std::shared_ptr<Atomic::CriticalSection> section, PluginCore* instance)
+    : m_section(std::move(section)), m_instance(instance) {}
+
+void PluginUICodeToken::detach() {
+  Atomic::ScopedLock lock(*m_section);
+  m_instance = nullptr;
+}
+
+void PluginUICodeToken::setHooks(std::function<void()> enter, std::function<void()> leave) {
+  m_enterHook = std::move(enter);
+  m_leaveHook = std::move(leave);
+}
+
+void PluginUICodeToken::enter() {
+  if (PluginCore* instance = m_instance) instance->sendUICodeEntered();
+  m_section->Lock();
+  if (m_enterHook) m_enterHook();
+  m_hostCalls = 0;
+  m_entered = true;
+}
+
+void PluginUICodeToken::leave() {
+  m_entered = false;
+  if (m_leaveHook) m_leaveHook();
+  m_section->Unlock();
+  if (PluginCore* instance = m_instance) instance->sendUICodeLeft();
+}
+
+void PluginUICodeToken::beginHostCall() {
+  if (!m_entered) return;
+  if (m_hostCalls++ == 0 && m_leaveHook) m_leaveHook();
+}
+
+void PluginUICodeToken::endHostCall() {
+  if (!m_entered || m_hostCalls == 0) return;
+  if (--m_hostCalls == 0 && m_enterHook) m_enterHook();
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <functional>
+#include <memory>
+
+#include "Canvas/UI/CanvasUICodeToken.h"
+
+class PluginCore;
+
+/// The token of one plug-in instance: while anybody holds it, the instance's user-interface section is
+/// locked, so that host calls and user-interface code never run at the same time. The host is told when such
+/// code is entered and left.
+///
+/// It may outlive the instance. Retained and released on the main thread only.
+class PluginUICodeToken : public UI::CanvasUICodeToken {
+ public:
+  PluginUICodeToken(std::shared_ptr<Atomic::CriticalSection> section, PluginCore* instance);
+
+  Atomic::CriticalSection* getCriticalSection() override { return m_section.get(); }
+
+  /// The instance is about to go, and is never called again. On any thread; waits until user-interface code
+  /// on another thread has been left.
+  void detach();
+
+  /// Stand around every call to the host. A host that is called by user-interface code may call back: the
+  /// leave hook runs before the outermost call and the enter hook after it.
+  void beginHostCall();
+  void endHostCall();
+
+  /// What user-interface code does beside locking when it is entered and left; empty for nothing.
+  void setHooks(std::function<void()> enter, std::function<void()> leave);
+
+ protected:
+  void enter() override;
+  void leave() override;
+
+ private:
+  const std::shared_ptr<Atomic::CriticalSection> m_section;
+  std::atomic<PluginCore*> m_instance;
+  uint32_t m_hostCalls = 0;  // under way
+  bool m_entered = false;
+  std::function<void()> m_enterHook;
+  std::function<void()> m_leaveHook;
+};

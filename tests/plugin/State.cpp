@@ -1,0 +1,133 @@
+#include <gtest/gtest.h>
+#include <zlib.h>
+
+#include <cstring>
+#include <memory>
+
+#include "tests/plugin/TestEngine.h"
+#include "tests/plugin/TestInstance.h"
+
+namespace {
+
+constexpr uint32_t kSpeed = 0, kLevel = 1, kLate = 2;  // automatable indexes of the test engine
+
+std::string unpack(std::vector<uint8_t> const& chunk) {
+  uint32_t length = 0;
+  std::memcpy(&length, chunk.data(), 4);
+  std::string text(length, '\0');
+  uLongf size = length;
+  EXPECT_EQ(uncompress(reinterpret_cast<Bytef*>(text.data()), &size, chunk.data() + 4, chunk.size() - 4),
+            Z_OK);
+  EXPECT_EQ(size, length);
+  return text;
+}
+
+std::vector<uint8_t> pack(std::string const& text, uint32_t claimedLength) {
+  uLongf size = compressBound(text.size());
+  std::vector<uint8_t> chunk(4 + size);
+  std::memcpy(chunk.data(), &claimedLength, 4);
+  compress(chunk.data() + 4, &size, reinterpret_cast<Bytef const*>(text.data()), text.size());
+  chunk.resize(4 + size);
+  return chunk;
+}
+std::vector<uint8_t> pack(std::string const& text) {
+  return pack(text, static_cast<uint32_t>(text.size()));
+}
+
+checked_value<bool> compare(TestInstance& instance, std::vector<uint8_t> chunk, float tolerance = 0) {
+  PluginStateChunkRecord state{};
+  state.operation = kPluginStateCompare;
+  state.size = static_cast<uint32_t>(chunk.size());
+  state.buffer = chunk.data();
+  state.tolerance = tolerance;
+  instance.call(kPluginStateChunk, 1, &state);
+  if (state.failed != 0) return {};
+  return state.equal != 0;
+}
+
+TEST(State, SurvivesTheWayThroughTheHost) {
+  TestInstance instance;
+  for (uint32_t i = 0; i < 18; ++i) instance.set(i % 2, i, i == 17 ? 0.0f : 1.0f);
+  std::vector<uint8_t> const chunk = instance.save();
+  TestInstance other;
+  EXPECT_EQ(compare(other, chunk), false);
+  EXPECT_TRUE(other.restore(chunk));
+  EXPECT_EQ(compare(other, chunk), true);
+  for (uint32_t i = 0; i < 18; ++i) {
+    EXPECT_EQ(other.get(0, i), instance.get(0, i)) << i;
+    EXPECT_EQ(other.get(1, i), instance.get(0, i)) << i;
+  }
+  EXPECT_EQ(other.save(), chunk);
+}
+
+TEST(State, IsAJSONTextThatOthersCanEdit) {
+  TestEngineScope engine;
+  TestInstance instance;
+  instance.set(1, kLevel, 0.25f);
+  std::string text = unpack(instance.save());
+  size_t const value = text.find("0.25");
+  ASSERT_NE(value, std::string::npos);
+  text.replace(value, 4, "0.75");
+  EXPECT_TRUE(instance.restore(pack(text)));
+  EXPECT_EQ(instance.get(0, kLevel), 0.75f);
+
+  auto const chunk = instance.save();
+  instance.set(1, kLevel, 0.76f);
+  EXPECT_EQ(compare(instance, chunk, 0.1f), true);
+  EXPECT_EQ(compare(instance, chunk, 0.001f), false);
+  EXPECT_TRUE(instance.restore(chunk, 1800));
+  EXPECT_EQ(instance.get(0, kLevel), 0.75f);
+  EXPECT_FALSE(instance.restore(chunk, 2));  // an older format, which this engine can't read
+}
+
+TEST(State, DamagedChunksChangeNothing) {
+  TestEngineScope engine;
+  TestInstance instance;
+  std::vector<uint8_t> const good = instance.save();
+  instance.set(1, kSpeed, 2);
+  instance.set(1, kLevel, 0.125f);
+  instance.set(1, kLate, 1);
+  std::vector<uint8_t> const before = instance.save();
+  auto const expectRefused = [&](std::vector<uint8_t> const& chunk, std::string const& damage) {
+    EXPECT_FALSE(instance.restore(chunk)) << damage;
+    EXPECT_FALSE(compare(instance, chunk)) << damage;
+  };
+  for (size_t i = 0; i < good.size(); ++i) {
+    std::vector<uint8_t> chunk = good;
+    chunk[i] ^= 0xFF;
+    expectRefused(chunk, "byte " + std::to_string(i) + " inverted");
+    expectRefused({good.begin(), good.begin() + i}, "cut to " + std::to_string(i) + " bytes");
+  }
+  std::string const text = unpack(good);
+  expectRefused(pack(text, 0xFFFFFFFF), "claims to be huge");
+  expectRefused(pack(text, static_cast<uint32_t>(text.size()) + 1), "claims another byte");
+  expectRefused(pack(text.substr(0, text.size() / 2)), "half of the text");
+  expectRefused(pack("[1, 2]\n"), "no dictionary");
+  expectRefused(pack(std::string(100000, '[')), "nested deeply");
+  std::string wrongType = text;
+  wrongType.replace(wrongType.find("0.5"), 3, "\"a\"");
+  expectRefused(pack(wrongType), "a text for a number");
+  EXPECT_EQ(instance.save(), before);
+}
+
+TEST(State, IsWrittenOnlyIntoABufferOfItsSize) {
+  TestInstance instance;
+  PluginStateChunkRecord state{};
+  instance.call(kPluginStateChunk, 1, &state);
+  uint32_t const size = state.size;
+  for (uint32_t operation : {kPluginStateWrite, kPluginStateWriteAlternate}) {
+    for (uint32_t given : {0u, 3u, 4u, size - 1, size, size + 1}) {
+      // Exactly as long as the host says, so that a sanitizer sees every byte beyond.
+      std::unique_ptr<uint8_t[]> const buffer(new uint8_t[given]);
+      state = {};
+      state.operation = operation;
+      state.size = given;
+      state.buffer = buffer.get();
+      instance.call(kPluginStateChunk, 1, &state);
+      EXPECT_EQ(state.failed, given == size ? 0 : 1) << given;
+    }
+  }
+  EXPECT_EQ(instance.plugin().getAlternateStateChunkSize(), size);
+}
+
+}  // namespace

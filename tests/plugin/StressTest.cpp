@@ -1,0 +1,179 @@
+/// Uses the finished bundle as a busy host does: audio on one thread, everything else on another, and the
+/// main thread pumps the run loop.
+
+#include <dlfcn.h>
+#include <gtest/gtest.h>
+#include <stdlib.h>
+
+#include <atomic>
+#include <chrono>
+#include <cmath>
+#include <cstdio>
+#include <cstring>
+#include <memory>
+#include <thread>
+#include <vector>
+
+#include "Platform/RunLoop.h"
+#include "plugin/PluginRecords.h"
+
+namespace {
+
+#if defined(__SANITIZE_THREAD__)
+constexpr int kRounds = 10000;
+#else
+constexpr int kRounds = 1000;
+#endif
+/// New configurations among the rounds, which take long.
+constexpr int kConfigurations = 50;
+
+/// Ends the program when the rounds stand still, for a deadlock would keep it for ever.
+class Watchdog {
+ public:
+  explicit Watchdog(std::atomic<int> const& rounds) : m_thread([this, &rounds] { watch(rounds); }) {}
+  ~Watchdog() {
+    m_done = true;
+    m_thread.join();
+  }
+
+ private:
+  void watch(std::atomic<int> const& rounds) {
+    using Clock = std::chrono::steady_clock;
+    int last = -1;
+    Clock::time_point since = Clock::now();
+    while (!m_done) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(20));
+      if (int const now = rounds; now != last) {
+        last = now;
+        since = Clock::now();
+      } else if (Clock::now() - since > std::chrono::seconds(60)) {
+        std::fprintf(stderr, "Nothing has moved for a minute, at round %d.\n", last);
+        abort();
+      }
+    }
+  }
+
+  std::atomic<bool> m_done = false;
+  std::thread m_thread;
+};
+
+class Bundle {
+ public:
+  Bundle() {
+    m_library = dlopen(TARVO_BUILD_DIR "/Tarvo.bundle/Contents/Linux/Tarvo.so", RTLD_NOW | RTLD_LOCAL);
+    if (m_library == nullptr) return;
+    m_entry = reinterpret_cast<PluginCoreCallbackFunction>(dlsym(m_library, "PluginCoreCallback"));
+    auto const request = std::make_unique<PluginCreateRecord>();
+    request->hostCallback = [](uint32_t, uint32_t, uint32_t, uint64_t, void*) { return 0u; };
+    std::strcpy(request->bundlePath, TARVO_BUILD_DIR "/Tarvo.bundle");
+    request->instance = &m_instance;
+    request->sampleRate = 44100;
+    request->channelConfig = 1;
+    call(kPluginCreate, 1, request.get());
+  }
+  ~Bundle() {
+    if (m_instance != nullptr) call(kPluginDestroy, 1, nullptr);
+  }
+
+  bool isLoaded() const { return m_instance != nullptr; }
+  void call(uint32_t operation, uint32_t threadIndex, void* record) {
+    EXPECT_EQ(m_entry(kPluginInterfaceVersion, operation, threadIndex, m_instance, record), 0u) << operation;
+  }
+
+ private:
+  void* m_library = nullptr;
+  PluginCoreCallbackFunction m_entry = nullptr;
+  PluginCore* m_instance = nullptr;
+};
+
+void processBlock(Bundle& bundle, int round) {
+  float samples[2][256];
+  for (int i = 0; i < 256; ++i) samples[0][i] = samples[1][i] = std::sin(0.05f * static_cast<float>(i));
+  float* channels[] = {samples[0], samples[1]};
+  PluginTransportBlock transport{};
+  transport.samplePosition = round * 256.0;
+  transport.samplePositionValid = 1;
+  PluginProcessRecord block{};
+  block.frames = 256;
+  block.channels = channels;
+  block.transport = &transport;
+  bundle.call(kPluginProcess, 0, &block);
+  for (float sample : samples[0]) ASSERT_TRUE(std::isfinite(sample));
+  PluginValueRecord value{static_cast<uint32_t>(round % 18), static_cast<float>(round % 3)};
+  bundle.call(round % 2 == 0 ? kPluginGetAutomatableParamValue : kPluginSetAutomatableParamValue, 0, &value);
+}
+
+/// What the user-interface side of a host does. `chunk` lives on from round to round.
+void useInterface(Bundle& bundle, int round, std::vector<uint8_t>& chunk) {
+  constexpr float kRates[] = {44100, 48000, 96000};
+  PluginValueRecord value{static_cast<uint32_t>(round % 18), static_cast<float>(round % 5)};
+  bundle.call(kPluginSetAutomatableParamValue, 1, &value);
+  constexpr int kInterval = kRounds / kConfigurations;
+  if (round % kInterval == 0) {
+    PluginAudioConfigRecord configuration{kRates[round / kInterval % 3], 1};
+    bundle.call(kPluginSetSampleRateAndChannels, 1, &configuration);
+  }
+  if (round % 25 == 0) {
+    PluginIdleRecord settle{1, 0};
+    bundle.call(kPluginIdle, 1, &settle);
+  }
+  PluginStateChunkRecord state{};
+  if (round % 2 == 0) {
+    bundle.call(kPluginStateChunk, 1, &state);
+    chunk.resize(state.size);
+    state.operation = kPluginStateWrite;
+  } else {
+    state.operation = kPluginStateRestore;
+    state.version = 3;
+  }
+  // Automation may change a value between the two calls, and with it the size: such a chunk isn't written.
+  state.size = static_cast<uint32_t>(chunk.size());
+  state.buffer = chunk.data();
+  bundle.call(kPluginStateChunk, 1, &state);
+  if (state.failed != 0) chunk.clear();
+}
+
+TEST(Stress, AudioAndInterfaceAtOnce) {
+  Bundle bundle;
+  ASSERT_TRUE(bundle.isLoaded()) << dlerror();
+  bundle.call(kPluginActivate, 1, nullptr);
+  std::atomic<int> rounds = 0, blocks = 0;
+  Watchdog watchdog(rounds);
+  std::thread audio([&] {
+    while (rounds < kRounds) processBlock(bundle, blocks++);
+  });
+  std::thread interface([&] {
+    std::vector<uint8_t> chunk;
+    while (rounds < kRounds) {
+      useInterface(bundle, rounds, chunk);
+      ++rounds;
+    }
+  });
+  Platform::RunLoop::main().runUntil([&] { return rounds >= kRounds; });
+  audio.join();
+  interface.join();
+  EXPECT_GT(blocks, kRounds / 10);
+}
+
+TEST(Stress, NewConfigurationsOnBothSides) {
+  Bundle bundle;
+  ASSERT_TRUE(bundle.isLoaded()) << dlerror();
+  bundle.call(kPluginActivate, 1, nullptr);
+  std::atomic<int> rounds = 0;
+  Watchdog watchdog(rounds);
+  auto const side = [&](uint32_t threadIndex) {
+    return std::thread([&, threadIndex] {
+      for (int i = 0; i < kConfigurations / 5; ++i) {
+        PluginAudioConfigRecord configuration{threadIndex == 0 ? 44100.0f + i : 48000.0f + i, 1};
+        bundle.call(kPluginSetSampleRateAndChannels, threadIndex, &configuration);
+        if (threadIndex == 0) processBlock(bundle, i);
+        ++rounds;
+      }
+    });
+  };
+  std::thread sides[] = {side(0), side(1)};
+  Platform::RunLoop::main().runUntil([&] { return rounds >= 2 * (kConfigurations / 5); });
+  for (std::thread& thread : sides) thread.join();
+}
+
+}  // namespace
