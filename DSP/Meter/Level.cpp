@@ -27,21 +27,6 @@ constexpr float kPeakHoldMilliseconds[] = {5, 250, 500, 1000, 5000, 0};
 constexpr float kKSystemDecibels[] = {20, 14, 12};
 constexpr float kOverHoldSeconds = 0.2f;
 
-/// Of one channel of a loudness measurement, including the calibration of -0.691 dB.
-std::vector<float> channelWeights(ChannelConfig config) {
-  constexpr float kCalibration = 0.8529037f;
-  constexpr float kSurroundWeight = 1.41f;
-  std::vector<float> weights(GetChannelCount(config));
-  for (std::uint32_t c = 0; c < weights.size(); ++c) {
-    const ChannelPosition position = GetChannelPosition(config, c);
-    // Without speakers there is no loudness.
-    if (position == ChannelPosition::None) return std::vector<float>(weights.size());
-    if (position == ChannelPosition::LFE) continue;
-    weights[c] = (IsChannelPositionInMask(position) ? 1 : kSurroundWeight) * kCalibration;
-  }
-  return weights;
-}
-
 std::uint32_t toBlocks(float samples) {
   return static_cast<std::uint32_t>(std::lround(samples / kBlock));
 }
@@ -56,20 +41,14 @@ std::shared_ptr<Level> Level::Create(ElementHost* host, float sampleRate, Channe
 Level::Level(ElementHost* host, ChannelConfig config, String name, const Options* options, float sampleRate)
     : ElementDispatcher(host, std::move(name), config, 0, 0, 1, sampleRate),
       m_noLoudness(options->noLoudness),
-      m_hannRms(options->hannRms),
       m_countOvers(options->countOvers),
       m_alwaysActive(options->alwaysActive),
       m_hannRmsAlways(options->hannRmsAlways),
-      m_oversampling(options->lowOversampling ? 4 : 9),
-      m_tapsPerPhase(options->lowOversampling ? 16 : 32),
-      m_streams(options->streamCount),
       m_midSideBuffer(static_cast<int>(GetChannelCount()), GetPreferredBlockSize()),
-      m_weightedBuffer(static_cast<int>(GetChannelCount()), GetPreferredBlockSize()),
-      m_measuredChannels(GetChannelCount()),
-      m_channelWeights(channelWeights(config)),
-      m_updateFlagCount(options->updateFlagCount),
-      m_overHoldBlocks(toBlocks(sampleRate * kOverHoldSeconds)) {
+      m_measuredChannels(GetChannelCount()) {
+  m_ballistics.overHoldBlocks = toBlocks(sampleRate * kOverHoldSeconds);
   for (std::uint32_t i = 0; i < options->streamCount; ++i) {
+    m_streams.push_back(std::make_unique<StreamState>(*this, *options));
     m_levelDelegates.push_back(std::make_shared<MeterResultDelegate<LevelResult>>(
         this, String("LevelMeter Stream Level %1").Arg(i)));
   }
@@ -77,7 +56,6 @@ Level::Level(ElementHost* host, ChannelConfig config, String name, const Options
       std::make_unique<MeterResultDelegate<LoudnessHistoryResult>>(this, "LevelMeter Loudness");
   m_surroundDelegate =
       std::make_unique<MeterResultDelegate<SurroundResult>>(this, "LevelMeter Surround Level");
-  for (StreamState& stream : m_streams) setupStream(stream);
   registerParams(*options);
   // Runs the callbacks, which set everything that follows from the parameters.
   FinishParamRegistration();
@@ -140,7 +118,7 @@ void Level::registerParams(const Options& options) {
                   m_noLoudness ? &m_loudnessDummy : &m_enableLufs, fullReset));
   setting(boolean(kEnableLeq, "Enable Leq", false, &m_enableLeq, fullReset));
   setting(boolean(kEnableLufsGate, "Enable LUFS gate", true, &m_enableLufsGate, [this](bool) {
-    markUpdated(m_streams.front());
+    m_streams.front()->MarkUpdated();
     UpdateLoudness();
   }));
   boolean(kLoudnessOverflow, "Loudness Overflow", false, &m_loudnessOverflow);
@@ -180,15 +158,14 @@ void Level::registerParams(const Options& options) {
 void Level::setRmsTime(float milliseconds) {
   const float time = milliseconds * 0.5f * 0.001f;
   const double decay = std::exp(-1 / (double{time} * GetSampleRate()));
-  m_rmsBlockDecay = static_cast<float>(std::pow(decay, kBlock));
-  m_peakBlockDecay = static_cast<float>(std::pow(std::sqrt(decay), kBlock));
-  for (StreamState& stream : m_streams) {
-    stream.rmsIntegrators.Setup(GetChannelCount(), time, GetSampleRate(), 0);
-  }
+  m_ballistics.powerDecay = static_cast<float>(std::pow(decay, kBlock));
+  m_ballistics.amplitudeDecay = static_cast<float>(std::pow(std::sqrt(decay), kBlock));
+  for (const auto& stream : m_streams)
+    stream->rmsIntegrators.Setup(GetChannelCount(), time, GetSampleRate(), 0);
 }
 
 void Level::setPeakHoldTime(float milliseconds) {
-  m_peakHoldBlocks = toBlocks(std::round(GetSampleRate() * milliseconds * 0.001f));
+  m_ballistics.holdBlocks = toBlocks(std::round(GetSampleRate() * milliseconds * 0.001f));
 }
 
 void Level::updateTargetGain() {
@@ -199,18 +176,77 @@ std::uint32_t Level::ComputeSystemDelay(ElementThreadID) const {
   return m_latencySamples == 0 ? 0 : m_latencySamples - 1;
 }
 
-std::uint32_t Level::GetScratchMemorySize() const {
-  return scratchSize(GetPreferredBlockSize());
+void Level::ConfigureBlockSplitters(ElementThreadID thread, std::uint32_t pieceSize) {
+  ElementDispatcher::ConfigureBlockSplitters(pieceSize);
+  m_latencySamples = GetSplitterLatency();
+  GetElementHost()->SystemDelayChanged(thread);
 }
 
 void Level::SetCurrentStream(std::uint32_t index) {
   if (index < m_streams.size()) m_currentStream = index;
 }
 
-void Level::ConfigureBlockSplitters(ElementThreadID thread, std::uint32_t pieceSize) {
-  ElementDispatcher::ConfigureBlockSplitters(pieceSize);
-  m_latencySamples = GetSplitterLatency();
-  GetElementHost()->SystemDelayChanged(thread);
+// Resets
+
+void Level::ResetMeters(bool full) {
+  m_resetHappened = true;
+  m_samplesSinceReset = 0;
+  for (const auto& stream : m_streams) stream->Reset(full);
+}
+
+/// The maxima go in step with the audio, at the start of the next block.
+void Level::Reset() {
+  ResetMeters(false);
+  m_streams.front()->fullResetPending = true;
+}
+
+bool Level::isChannelOf(std::uint32_t stream, std::uint32_t channel) const {
+  return stream < m_streams.size() && channel < GetChannelCount();
+}
+
+void Level::ResetChannelHolds(std::uint32_t stream, std::uint32_t channel, bool requestFull) {
+  if (!isChannelOf(stream, channel)) return;
+  StreamState& state = *m_streams[stream];
+  state.channels[channel].ResetHolds();
+  if (state.loudness) state.loudness->ResetMaxima();
+  if (requestFull) state.fullResetPending = true;
+  state.MarkUpdated();
+}
+
+void Level::ResetAllHolds(bool requestFull) {
+  for (std::uint32_t stream = 0; stream < m_streams.size(); ++stream) {
+    for (std::uint32_t c = 0; c < GetChannelCount(); ++c) ResetChannelHolds(stream, c, requestFull);
+  }
+  ResetMeters(true);
+}
+
+void Level::ResetOvers(std::uint32_t stream, std::uint32_t channel) {
+  if (!isChannelOf(stream, channel)) return;
+  m_streams[stream]->channels[channel].ResetOvers();
+  m_streams[stream]->MarkUpdated();
+}
+
+void Level::ResetAllOvers() {
+  ResetMeters(true);
+  for (std::uint32_t stream = 0; stream < m_streams.size(); ++stream) {
+    for (std::uint32_t c = 0; c < GetChannelCount(); ++c) ResetOvers(stream, c);
+  }
+}
+
+// Loudness of the whole
+
+void Level::UpdateLoudness() {
+  if (!m_noLoudness && m_enableLufs) currentStream().loudness->UpdateStatistics(m_enableLufsGate);
+}
+
+float Level::GetCombinedIntegratedLoudness(const std::vector<const Level*>& meters) {
+  std::vector<const LevelLoudness*> streams;
+  for (const Level* meter : meters) {
+    if (const auto& loudness = meter->currentStream().loudness) streams.push_back(loudness.get());
+  }
+  if (streams.empty()) return 0;
+  return static_cast<float>(
+      std::sqrt(LevelLoudness::GetCombinedPower(streams, meters.front()->m_enableLufsGate)));
 }
 
 }  // namespace DSP::Meter::Level

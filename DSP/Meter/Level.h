@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "DSP/Elements/ElementDispatcher.h"
+#include "DSP/Meter/LevelChannel.h"
 #include "DSP/Meter/LevelResult.h"
 #include "DSP/Meter/MeterResultDelegate.h"
 #include "DSP/Processors/DataTail.h"
@@ -77,8 +78,6 @@ class Level : public ElementDispatcher {
   };
 
   using Position = Meter::Level::Position;
-  /// What is measured of one stream. Only one stream is measured at a time.
-  struct StreamState;
 
   static std::shared_ptr<Level> Create(ElementHost* host, float sampleRate, ChannelConfig config, String name,
                                        const Options& options);
@@ -127,81 +126,37 @@ class Level : public ElementDispatcher {
   static float GetCombinedIntegratedLoudness(const std::vector<const Level*>& meters);
 
  private:
+  struct StreamState;
+
   void registerParams(const Options& options);
   void setRmsTime(float milliseconds);
   void setPeakHoldTime(float milliseconds);
   void updateTargetGain();
 
-  void setupStream(StreamState& stream) const;
-  void setupLoudness(StreamState& stream) const;
-  void resetStream(StreamState& stream, bool full) const;
+  StreamState& currentStream() const { return *m_streams[m_currentStream]; }
   bool isChannelOf(std::uint32_t stream, std::uint32_t channel) const;
-  static void markUpdated(StreamState& stream);
   std::uint32_t scratchSize(std::uint32_t frames) const;
-
-  // Processing
+  float rmsStandardGain() const;
+  float peakTargetLevel() const;
 
   float* const* selectInput(std::uint32_t frames, float** channels);
-  void measureBlock(StreamState& stream, std::uint32_t offset, std::uint32_t count, float* const* input,
-                    bool oversampled, float peakTarget);
-  void updateRms(StreamState& stream, std::uint32_t channel, std::uint32_t count, const float* input) const;
-  void updatePeak(StreamState& stream, std::uint32_t channel, float blockPeak) const;
-  void updateOverIndicator(StreamState& stream, std::uint32_t channel, float blockPeak) const;
-  void measureWholeRun(StreamState& stream, std::uint32_t frames, float* const* input, bool oversampled,
-                       float peakTarget) const;
-  void findRmsExtremes(StreamState& stream, std::uint32_t channel, std::uint32_t frames, float* powers) const;
-
-  // Results
+  void measureLoudness(StreamState& stream, std::uint32_t frames, const float* const* input) const;
+  void measureLevels(StreamState& stream, std::uint32_t frames, const float* const* input) const;
+  void analyse(StreamState& stream, std::uint32_t frames, const float* const* input) const;
+  void takeTruePeaks(StreamState& stream) const;
 
   void postLoudnessResult(const StreamState& stream, std::uint32_t frames);
   void postSurroundResult(const StreamState& stream, std::uint32_t frames);
   void postLevelResults(std::uint32_t frames);
-  void fillLevels(const StreamState& stream, std::uint32_t channel, LevelResult::ChannelRecord& record) const;
-  void fillLoudness(const StreamState& stream, LevelResult::ChannelRecord& record) const;
-  void fillWholeRun(const StreamState& stream, std::uint32_t channel,
-                    LevelResult::ChannelRecord& record) const;
-  float rmsStandardGain() const;
-
-  // Loudness
-
-  bool measuresLufs() const { return !m_noLoudness && m_enableLufs; }
-  /// Both need the same buffer and sums, and loudness comes first.
-  bool measuresLeq() const { return !m_noLoudness && m_enableLeq && !m_enableLufs; }
-  void applyWeighting(StreamState& stream, std::uint32_t frames, float* const* input);
-  void measureLoudness(StreamState& stream, std::uint32_t channel, std::uint32_t offset,
-                       std::uint32_t count) const;
-  void finishLoudnessBlock(StreamState& stream);
-  void holdMomentaryLoudness(StreamState& stream) const;
-  void finishLeqBlock(StreamState& stream) const;
-  void updateUngatedLoudness(StreamState& stream) const;
-
-  // Peaks between the samples
-
-  float peakTargetLevel() const;
-  void takeMagnitudes(StreamState& stream, std::uint32_t frames, float* const* input, bool oversampled) const;
-  const float* blockMagnitudes(const StreamState& stream, std::uint32_t channel, std::uint32_t offset,
-                               bool oversampled) const;
-  void countOvers(StreamState& stream, std::uint32_t channel, std::uint32_t count, const float* magnitudes,
-                  bool oversampled, float peakTarget) const;
-  void findSamplePeak(StreamState& stream, std::uint32_t channel, std::uint32_t frames,
-                      const float* input) const;
-  void findTruePeak(StreamState& stream, std::uint32_t channel, std::uint32_t count, float peakTarget) const;
 
   bool m_noLoudness;
-  bool m_hannRms;
   bool m_countOvers;
   bool m_alwaysActive;
   bool m_hannRmsAlways;
-  std::uint32_t m_oversampling;
-  std::uint32_t m_tapsPerPhase;
-  std::vector<StreamState> m_streams;
+  std::vector<std::unique_ptr<StreamState>> m_streams;
   std::uint32_t m_currentStream = 0;
   DataTail m_midSideBuffer;
-  DataTail m_weightedBuffer;
   std::vector<float*> m_measuredChannels;
-  /// What each channel's power counts in a loudness.
-  std::vector<float> m_channelWeights;
-  std::uint32_t m_updateFlagCount;
   std::uint32_t m_latencySamples = 0;
   bool m_resetHappened = false;
   std::uint32_t m_samplesSinceReset = 0;
@@ -219,12 +174,9 @@ class Level : public ElementDispatcher {
   unsigned int m_leqWeightingFilter = 0, m_lufsTargetType = 0;
   float m_integratedLoudnessValue = 0, m_peakTarget = 0, m_loudnessTarget = 0, m_loudnessTolerance = 0;
 
-  // What follows from the parameters. Holds count blocks of 128 samples, decays are those of one block.
+  // What follows from the parameters.
 
-  std::uint32_t m_peakHoldBlocks = 0;  ///< 0: for ever.
-  std::uint32_t m_overHoldBlocks;
-  float m_rmsBlockDecay = 0;   ///< Of powers.
-  float m_peakBlockDecay = 0;  ///< Of amplitudes.
+  Ballistics m_ballistics;
   float m_kReferenceGain = 1;
   float m_relativeTargetGain = 1;
 

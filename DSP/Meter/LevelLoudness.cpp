@@ -1,19 +1,30 @@
+#include "DSP/Meter/LevelLoudness.h"
+
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
-#include "DSP/Meter/LevelStream.h"
+#include "DSP/Meter/WeightingFilters.h"
 #include "DSP/Toolkit/IPPArithmetic.h"
-
-// Loudness as ITU-R BS.1770 and the EBU's loudness range have it, with windows and gating blocks of our own:
-// the statistics count one value for every 128 samples, taken from smooth overlapping windows.
 
 namespace DSP::Meter::Level {
 namespace {
 
-constexpr float kSilence = 1e-30f;
-constexpr float kRelativeGateDb = -10;
+// Windows, in seconds.
+constexpr float kMomentarySum = 0.3f, kMomentaryHann = 0.07f;
+constexpr float kShortTermSum = 2, kShortTermHann = 0.7f;
+constexpr double kOldestWeight = 0.999;
+
+constexpr float kIntegratedGateDb = -10;
 constexpr float kRangeGateDb = -20;
-/// How often the histograms are read, in blocks. A power of two.
+constexpr float kSurroundWeight = 1.41f;
+constexpr float kCalibration = 0.8529037f;  // -0.691 dB
+
+constexpr float kBinsPerDb = 40;
+constexpr float kFloorDb = -70;
+constexpr float kNoLevelDb = -400;
+constexpr float kSilence = 1e-30f;
+/// How often the histograms are read, in blocks.
 constexpr std::uint64_t kStatisticsInterval = 16;
 
 float flush(float power) {
@@ -24,53 +35,59 @@ double toDecibels(double power) {
   return power < 1e-20 ? -200 : 10 * std::log10(power);
 }
 
+float levelOfBin(double bin) {
+  return static_cast<float>(kFloorDb + bin / kBinsPerDb);
+}
+
+long long binOfLevel(float decibels) {
+  return std::llrint((decibels - kFloorDb) * kBinsPerDb);
+}
+
+std::vector<float> channelWeights(ChannelConfig config) {
+  std::vector<float> weights(GetChannelCount(config));
+  for (std::uint32_t c = 0; c < weights.size(); ++c) {
+    const ChannelPosition position = GetChannelPosition(config, c);
+    // There is no loudness without speakers.
+    if (position == ChannelPosition::None) return std::vector<float>(weights.size());
+    if (position == ChannelPosition::LFE) continue;
+    weights[c] = kCalibration * (IsChannelPositionInMask(position) ? 1 : kSurroundWeight);
+  }
+  return weights;
+}
+
+std::uint32_t samplesIn(float seconds, float sampleRate) {
+  return static_cast<std::uint32_t>(std::lround(seconds * sampleRate));
+}
+std::uint32_t blocksIn(float seconds, float sampleRate) {
+  return static_cast<std::uint32_t>(std::lround(seconds * sampleRate / kBlock));
+}
+
+/// Where the blocks begin that lie no more than `-gateDb` below the mean.
+std::uint32_t gateBin(double meanPower, float gateDb) {
+  return static_cast<std::uint32_t>(
+      std::max(binOfLevel(static_cast<float>(toDecibels(meanPower) + gateDb)), 0LL));
+}
+
 template <typename T>
 T weightedTotal(const std::vector<T>& powers, const std::vector<float>& weights) {
-  T total = 0;
-  for (std::size_t c = 0; c < weights.size(); ++c) total += powers[c] * weights[c];
-  return total;
+  return std::inner_product(powers.begin(), powers.end(), weights.begin(), T(0));
 }
 
-/// The first bin of those that lie no more than `gateDb` below the mean.
-std::int64_t gatedBin(double meanPower, float gateDb) {
-  return std::max<std::int64_t>(LoudnessHistogram::BinOf(static_cast<float>(toDecibels(meanPower) + gateDb)),
-                                0);
-}
-
-struct GatedSum {
-  double energy = 0;
-  std::uint64_t count = 0;
-
-  void Add(const LoudnessHistogram& histogram, std::int64_t firstBin) {
-    const std::vector<float>& powers = LoudnessHistogram::BinPowers();
-    for (std::size_t bin = firstBin; bin < histogram.bins.size(); ++bin) {
-      energy += static_cast<float>(histogram.bins[bin]) * powers[bin];
-      count += histogram.bins[bin];
-    }
-  }
-  double GetMean() const { return count == 0 ? 0 : energy / count; }
-};
-
-/// The level below which `share` of the `total` blocks from `firstBin` on lie.
-float percentile(const LoudnessHistogram& histogram, std::int64_t firstBin, std::uint64_t total,
-                 double share) {
-  const double target = share * total;
-  double reached = 0;
-  for (std::size_t bin = firstBin; bin < histogram.bins.size(); ++bin) {
-    const double count = histogram.bins[bin];
-    if (reached + count > target) return LoudnessHistogram::LevelOf(bin + (target - reached) / count);
-    reached += count;
-  }
-  return LoudnessHistogram::LevelOf(LoudnessHistogram::kBins - 1);
+template <typename Taps>
+IIRFilter makeFilter(const Taps& taps, std::size_t channels) {
+  return IIRFilter(static_cast<std::uint32_t>(taps.size() / 2 - 1), taps.data(), 1,
+                   static_cast<std::uint32_t>(channels));
 }
 
 }  // namespace
 
-const std::vector<float>& LoudnessHistogram::BinPowers() {
+// LoudnessHistogram
+
+const std::vector<float>& LoudnessHistogram::binPowers() {
   static const std::vector<float> powers = [] {
     std::vector<float> result(kBins);
     for (std::uint32_t bin = 0; bin < kBins; ++bin) {
-      const float amplitude = std::exp(LevelOf(bin) * 0.115129255f);
+      const float amplitude = std::exp(levelOfBin(bin) * 0.115129255f);
       result[bin] = amplitude * amplitude;
     }
     return result;
@@ -78,157 +95,241 @@ const std::vector<float>& LoudnessHistogram::BinPowers() {
   return powers;
 }
 
-std::int64_t LoudnessHistogram::BinOf(float decibels) {
-  return std::llrint((decibels - kFloorDb) * kBinsPerDb);
-}
-
-void LoudnessHistogram::Clear() {
-  std::fill(bins.begin(), bins.end(), 0);
-  powerSum = 0;
-  count = 0;
+void LoudnessHistogram::Reset() {
+  std::fill(m_bins.begin(), m_bins.end(), 0);
+  m_powerSum = 0;
+  m_count = 0;
 }
 
 void LoudnessHistogram::Count(float power) {
   const auto level = static_cast<float>(toDecibels(power));
   if (!(level > kFloorDb)) return;
-  const std::int64_t bin = std::min<std::int64_t>(BinOf(level), kBins - 1);
-  ++bins[bin];
-  powerSum += BinPowers()[bin];
-  ++count;
+  const long long bin = std::min<long long>(binOfLevel(level), kBins - 1);
+  ++m_bins[bin];
+  m_powerSum += m_binPowers[bin];
+  ++m_count;
 }
 
-float LoudnessWindow::Smooth(std::uint32_t channel, float sum) {
-  const float mean = flush(sum) / sums.channels[channel].GetLength();
-  return flush(static_cast<float>(hann.accumulators[channel].Process(mean)));
-}
-
-void Level::applyWeighting(StreamState& stream, std::uint32_t frames, float* const* input) {
-  float* const* weighted = m_weightedBuffer.GetChannelPointers();
-  if (measuresLufs()) {
-    stream.kShelf->ProcessChannels(frames, input, weighted);
-    stream.kHighPass->ProcessChannelsInPlace(frames, weighted);
-  } else if (measuresLeq()) {
-    IIRFilter& filter = m_leqWeightingFilter == 0 ? *stream.aWeighting : *stream.mWeighting;
-    filter.ProcessChannels(frames, input, weighted);
-  }
-}
-
-void Level::measureLoudness(StreamState& stream, std::uint32_t channel, std::uint32_t offset,
-                            std::uint32_t count) const {
-  const float* samples = m_weightedBuffer.GetChannel(static_cast<int>(channel)) + offset;
-  double squares[kBlock];
-  for (std::uint32_t i = 0; i < count; ++i) squares[i] = double{samples[i]} * samples[i];
-  const double energy = IPP::Sum_Double(count, squares);
-  stream.momentary.sums.channels[channel].Add(count, squares);
-  stream.shortTerm.sums.channels[channel].Add(count, squares);
-  const auto momentary = static_cast<float>(stream.momentary.sums.channels[channel].GetSum());
-  const auto shortTerm = static_cast<float>(stream.shortTerm.sums.channels[channel].GetSum());
-
-  if (measuresLufs()) {
-    stream.momentaryChannelPower[channel] = stream.momentary.Smooth(channel, momentary);
-    stream.shortTermChannelPower[channel] = stream.shortTerm.Smooth(channel, shortTerm);
-    stream.channelEnergy[channel] += energy;
-  } else {
-    // The equivalent level is that of the channels' sum.
-    stream.momentaryChannelPower[0] = (channel == 0 ? 0 : stream.momentaryChannelPower[0]) + momentary;
-    stream.shortTermChannelPower[0] = (channel == 0 ? 0 : stream.shortTermChannelPower[0]) + shortTerm;
-    stream.channelEnergy[0] += energy;
-  }
-}
-
-void Level::finishLoudnessBlock(StreamState& stream) {
-  const auto take = [&](const std::vector<float>& powers, std::uint64_t delay, float& power, float& max,
-                        Position& maxPosition) {
-    power = weightedTotal(powers, m_channelWeights);
-    if (power <= max) return;
-    max = power;
-    maxPosition = {stream.sampleCount - std::min(stream.sampleCount, delay), true};
-  };
-  take(stream.momentaryChannelPower, stream.momentary.delay, stream.momentaryPower, stream.momentaryMax,
-       stream.momentaryMaxPosition);
-  take(stream.shortTermChannelPower, stream.shortTerm.delay, stream.shortTermPower, stream.shortTermMax,
-       stream.shortTermMaxPosition);
-  holdMomentaryLoudness(stream);
-  stream.gatingHistogram.Count(stream.momentaryPower);
-  stream.shortTermHistogram.Count(stream.shortTermPower);
-  if (stream.blockCounter % kStatisticsInterval == 0) UpdateLoudness();
-  if (!m_enableLufsGate) updateUngatedLoudness(stream);
-}
-
-void Level::holdMomentaryLoudness(StreamState& stream) const {
-  if (stream.momentaryPower > stream.momentaryHold) {
-    stream.momentaryHold = stream.momentaryPower;
-    stream.momentaryHoldCounter = 0;
-  } else if (++stream.momentaryHoldCounter > m_peakHoldBlocks && m_peakHoldBlocks != 0) {
-    stream.momentaryHold = stream.momentaryHold > 1e-12f
-                               ? std::max(stream.momentaryHold * m_rmsBlockDecay, stream.momentaryPower)
-                               : 0;
-  }
-}
-
-void Level::finishLeqBlock(StreamState& stream) const {
-  stream.leqMomentaryPower = stream.momentary.Smooth(0, stream.momentaryChannelPower[0]);
-  stream.leqShortTermPower = stream.shortTerm.Smooth(0, stream.shortTermChannelPower[0]);
-  stream.leqIntegratedPower = static_cast<float>(stream.channelEnergy[0] / stream.sampleCount);
-}
-
-void Level::updateUngatedLoudness(StreamState& stream) const {
-  if (stream.sampleCount == 0) return;
-  stream.integratedPower =
-      static_cast<float>(weightedTotal(stream.channelEnergy, m_channelWeights) / stream.sampleCount);
-  stream.integratedPowerMax = std::max(stream.integratedPowerMax, stream.integratedPower);
-}
-
-void Level::UpdateLoudness() {
-  if (m_noLoudness) return;
-  StreamState& stream = m_streams[m_currentStream];
-
-  const LoudnessHistogram& gating = stream.gatingHistogram;
-  if (m_enableLufsGate && gating.count != 0) {
-    GatedSum sum;
-    sum.Add(gating, gatedBin(gating.GetMeanPower(), kRelativeGateDb));
-    stream.integratedPower = static_cast<float>(sum.GetMean());
-    stream.integratedPowerMax = std::max(stream.integratedPowerMax, stream.integratedPower);
-  } else if (m_enableLufs && !m_enableLufsGate) {
-    updateUngatedLoudness(stream);
-  }
-
-  const LoudnessHistogram& range = stream.shortTermHistogram;
-  if (range.count == 0) return;
-  const std::int64_t first = gatedBin(range.GetMeanPower(), kRangeGateDb);
-  GatedSum sum;
-  sum.Add(range, first);
-  stream.lraLowDb = sum.count == 0 ? -400 : percentile(range, first, sum.count, 0.1);
-  stream.lraHighDb = sum.count == 0 ? -400 : percentile(range, first, sum.count, 0.95);
-}
-
-float Level::GetCombinedIntegratedLoudness(const std::vector<const Level*>& meters) {
-  if (meters.empty()) return 0;
-  const auto streamOf = [](const Level* meter) -> const StreamState& {
-    return meter->m_streams[meter->m_currentStream];
-  };
-
-  if (!meters.front()->m_enableLufsGate) {
-    long double energy = 0;
-    std::uint64_t samples = 0;
-    for (const Level* meter : meters) {
-      energy += weightedTotal(streamOf(meter).channelEnergy, meter->m_channelWeights);
-      samples += streamOf(meter).sampleCount;
-    }
-    return samples == 0 ? 0 : static_cast<float>(std::sqrt(energy / samples));
-  }
-
+double LoudnessHistogram::GetGatedPower(std::span<const LoudnessHistogram* const> histograms, float gateDb) {
   long double powerSum = 0;
-  std::uint64_t count = 0;
-  for (const Level* meter : meters) {
-    powerSum += streamOf(meter).gatingHistogram.powerSum;
-    count += streamOf(meter).gatingHistogram.count;
+  std::uint64_t total = 0;
+  for (const LoudnessHistogram* histogram : histograms) {
+    powerSum += histogram->m_powerSum;
+    total += histogram->m_count;
   }
-  const std::int64_t first =
-      gatedBin(count == 0 ? 0 : static_cast<double>(powerSum / count), kRelativeGateDb);
-  GatedSum sum;
-  for (const Level* meter : meters) sum.Add(streamOf(meter).gatingHistogram, first);
-  return static_cast<float>(std::sqrt(sum.GetMean()));
+  if (total == 0) return 0;
+
+  double gatedSum = 0;
+  std::uint64_t gatedCount = 0;
+  const std::uint32_t first = gateBin(static_cast<double>(powerSum / total), gateDb);
+  for (const LoudnessHistogram* histogram : histograms) {
+    for (std::uint32_t bin = first; bin < kBins; ++bin) {
+      gatedSum += static_cast<float>(histogram->m_bins[bin]) * histogram->m_binPowers[bin];
+      gatedCount += histogram->m_bins[bin];
+    }
+  }
+  return gatedCount == 0 ? 0 : gatedSum / gatedCount;
+}
+
+float LoudnessHistogram::GetPercentile(double share, float gateDb) const {
+  if (m_count == 0) return kNoLevelDb;
+  const std::uint32_t first = gateBin(static_cast<double>(m_powerSum / m_count), gateDb);
+  const std::uint64_t total = std::accumulate(m_bins.begin() + first, m_bins.end(), std::uint64_t{0});
+  if (total == 0) return kNoLevelDb;
+
+  const double target = share * total;
+  double passed = 0;
+  for (std::uint32_t bin = first; bin < kBins; ++bin) {
+    const double count = m_bins[bin];
+    if (passed + count > target) return levelOfBin(bin + (target - passed) / count);
+    passed += count;
+  }
+  return levelOfBin(kBins - 1);
+}
+
+// LoudnessWindow
+
+LoudnessWindow::LoudnessWindow(std::uint32_t channels, std::uint32_t length, std::uint32_t hannHalfLength)
+    : m_length(length + std::uint64_t{kBlock} * (2 * hannHalfLength + 1)) {
+  m_sums.Setup(channels, length, 0, kOldestWeight);
+  m_hann.accumulators.resize(channels);
+  for (auto& accumulator : m_hann.accumulators) accumulator.Configure(hannHalfLength, 0);
+  Reset();
+}
+
+void LoudnessWindow::Reset() {
+  m_sums.Reset();
+  for (auto& accumulator : m_hann.accumulators) accumulator.Reset();
+}
+
+float LoudnessWindow::Process(std::uint32_t channel, std::uint32_t count, const double* squares) {
+  RunningSum<double>& sum = m_sums.channels[channel];
+  sum.Add(count, squares);
+  const float mean = flush(static_cast<float>(sum.GetSum())) / sum.GetLength();
+  return flush(static_cast<float>(m_hann.accumulators[channel].Process(mean)));
+}
+
+// LevelLoudness
+
+LevelLoudness::LevelLoudness(ChannelConfig config, float sampleRate, std::uint32_t maxFrames)
+    : LevelLoudness(channelWeights(config), GetWeightingFilters(sampleRate), sampleRate, maxFrames) {}
+
+LevelLoudness::LevelLoudness(std::vector<float> weights, const WeightingFilters& filters, float sampleRate,
+                             std::uint32_t maxFrames)
+    : m_weights(std::move(weights)),
+      m_kShelf(makeFilter(filters.kShelf, m_weights.size())),
+      m_kHighPass(makeFilter(filters.kHighPass, m_weights.size())),
+      m_aWeighting(makeFilter(filters.a, m_weights.size())),
+      m_mWeighting(makeFilter(filters.m, m_weights.size())),
+      m_weighted(static_cast<int>(m_weights.size()), maxFrames),
+      m_momentaryWindow(m_weights.size(), samplesIn(kMomentarySum, sampleRate),
+                        blocksIn(kMomentaryHann, sampleRate)),
+      m_shortTermWindow(m_weights.size(), samplesIn(kShortTermSum, sampleRate),
+                        blocksIn(kShortTermHann, sampleRate)),
+      m_momentaryPowers(m_weights.size()),
+      m_shortTermPowers(m_weights.size()),
+      m_energies(m_weights.size()) {}
+
+void LevelLoudness::Reset(bool full) {
+  for (IIRFilter* filter : {&m_kShelf, &m_kHighPass, &m_aWeighting, &m_mWeighting}) filter->Reset();
+  m_momentaryWindow.Reset();
+  m_shortTermWindow.Reset();
+  std::fill(m_energies.begin(), m_energies.end(), 0);
+  m_sampleCount = m_blockCount = 0;
+  m_gatingHistogram.Reset();
+  m_rangeHistogram.Reset();
+  m_momentaryHold.Reset();
+  m_readings = Readings();
+  if (full) ResetMaxima();
+}
+
+void LevelLoudness::ResetMaxima() {
+  m_momentaryMax = m_shortTermMax = Maximum();
+  m_integratedMax = 0;
+}
+
+void LevelLoudness::Process(Weighting weighting, bool gated, const Ballistics& ballistics,
+                            std::uint32_t frames, const float* const* input) {
+  weigh(weighting, frames, input);
+  for (std::uint32_t offset = 0; offset < frames; offset += kBlock) {
+    measureBlock(offset, std::min(kBlock, frames - offset));
+    if (weighting == Weighting::K) {
+      finishBlock(gated, ballistics);
+    } else {
+      finishLeqBlock();
+    }
+  }
+}
+
+void LevelLoudness::weigh(Weighting weighting, std::uint32_t frames, const float* const* input) {
+  float* const* weighted = m_weighted.GetChannelPointers();
+  if (weighting == Weighting::K) {
+    m_kShelf.ProcessChannels(frames, input, weighted);
+    m_kHighPass.ProcessChannelsInPlace(frames, weighted);
+  } else {
+    (weighting == Weighting::A ? m_aWeighting : m_mWeighting).ProcessChannels(frames, input, weighted);
+  }
+}
+
+void LevelLoudness::measureBlock(std::uint32_t offset, std::uint32_t count) {
+  double squares[kBlock];
+  for (std::uint32_t c = 0; c < m_weights.size(); ++c) {
+    const float* samples = m_weighted.GetChannel(static_cast<int>(c)) + offset;
+    for (std::uint32_t i = 0; i < count; ++i) squares[i] = double{samples[i]} * samples[i];
+    m_energies[c] += IPP::Sum_Double(count, squares);
+    m_momentaryPowers[c] = m_momentaryWindow.Process(c, count, squares);
+    m_shortTermPowers[c] = m_shortTermWindow.Process(c, count, squares);
+  }
+  m_sampleCount += count;
+  ++m_blockCount;
+}
+
+void LevelLoudness::finishBlock(bool gated, const Ballistics& ballistics) {
+  m_readings.momentary = weightedTotal(m_momentaryPowers, m_weights);
+  m_readings.shortTerm = weightedTotal(m_shortTermPowers, m_weights);
+  m_momentaryMax.Update(m_readings.momentary, positionOf(m_momentaryWindow));
+  m_shortTermMax.Update(m_readings.shortTerm, positionOf(m_shortTermWindow));
+  m_momentaryHold.Update(m_readings.momentary, ballistics);
+  // Until a window has filled after a reset, it shows too little.
+  if (m_sampleCount >= m_momentaryWindow.GetLength()) m_gatingHistogram.Count(m_readings.momentary);
+  if (m_sampleCount >= m_shortTermWindow.GetLength()) m_rangeHistogram.Count(m_readings.shortTerm);
+  if (m_blockCount % kStatisticsInterval == 0) {
+    UpdateStatistics(gated);
+  } else if (!gated) {
+    updateUngated();
+  }
+}
+
+Position LevelLoudness::positionOf(const LoudnessWindow& window) const {
+  return {m_sampleCount - std::min(m_sampleCount, window.GetLength() / 2), true};
+}
+
+void LevelLoudness::Maximum::Update(float newPower, Position newPosition) {
+  if (newPower <= power) return;
+  power = newPower;
+  position = newPosition;
+}
+
+void LevelLoudness::finishLeqBlock() {
+  m_readings.leqMomentary = std::accumulate(m_momentaryPowers.begin(), m_momentaryPowers.end(), 0.0f);
+  m_readings.leqShortTerm = std::accumulate(m_shortTermPowers.begin(), m_shortTermPowers.end(), 0.0f);
+  const long double energy = std::accumulate(m_energies.begin(), m_energies.end(), 0.0L);
+  m_readings.leqIntegrated = static_cast<float>(energy / m_sampleCount);
+}
+
+void LevelLoudness::updateUngated() {
+  if (m_sampleCount == 0) return;
+  m_readings.integrated = static_cast<float>(weightedTotal(m_energies, m_weights) / m_sampleCount);
+  m_integratedMax = std::max(m_integratedMax, m_readings.integrated);
+}
+
+void LevelLoudness::UpdateStatistics(bool gated) {
+  if (!gated) {
+    updateUngated();
+  } else if (!m_gatingHistogram.IsEmpty()) {
+    const LoudnessHistogram* const all[] = {&m_gatingHistogram};
+    m_readings.integrated = static_cast<float>(LoudnessHistogram::GetGatedPower(all, kIntegratedGateDb));
+    m_integratedMax = std::max(m_integratedMax, m_readings.integrated);
+  }
+  m_readings.rangeLowDb = m_rangeHistogram.GetPercentile(0.1, kRangeGateDb);
+  m_readings.rangeHighDb = m_rangeHistogram.GetPercentile(0.95, kRangeGateDb);
+}
+
+bool LevelLoudness::IsFinite() const {
+  return std::isfinite(m_readings.momentary) && std::isfinite(m_readings.leqMomentary);
+}
+
+void LevelLoudness::Fill(LevelResult::ChannelRecord& record) const {
+  record.lraLowDb = m_readings.rangeLowDb;
+  record.lraHighDb = m_readings.rangeHighDb;
+  record.momentary = std::sqrt(m_readings.momentary);
+  record.shortTerm = std::sqrt(m_readings.shortTerm);
+  record.integrated = std::sqrt(m_readings.integrated);
+  record.momentaryHold = std::sqrt(m_momentaryHold.Get());
+  record.momentaryMax = std::sqrt(m_momentaryMax.power);
+  record.shortTermMax = std::sqrt(m_shortTermMax.power);
+  record.integratedMax = std::sqrt(m_integratedMax);
+  record.momentaryMaxPosition = m_momentaryMax.position;
+  record.shortTermMaxPosition = m_shortTermMax.position;
+  // A full-scale sine wave reads 0 dB.
+  record.leqMomentary = std::sqrt(2 * m_readings.leqMomentary);
+  record.leqShortTerm = std::sqrt(2 * m_readings.leqShortTerm);
+  record.leqIntegrated = std::sqrt(2 * m_readings.leqIntegrated);
+}
+
+double LevelLoudness::GetCombinedPower(const std::vector<const LevelLoudness*>& streams, bool gated) {
+  if (gated) {
+    std::vector<const LoudnessHistogram*> histograms;
+    for (const LevelLoudness* stream : streams) histograms.push_back(&stream->m_gatingHistogram);
+    return LoudnessHistogram::GetGatedPower(histograms, kIntegratedGateDb);
+  }
+  long double energy = 0;
+  std::uint64_t samples = 0;
+  for (const LevelLoudness* stream : streams) {
+    energy += weightedTotal(stream->m_energies, stream->m_weights);
+    samples += stream->m_sampleCount;
+  }
+  return samples == 0 ? 0 : static_cast<double>(energy / samples);
 }
 
 }  // namespace DSP::Meter::Level

@@ -1,19 +1,20 @@
+#include "DSP/Meter/LevelTruePeak.h"
+
 #include <algorithm>
 #include <cmath>
 
-#include "DSP/Meter/LevelStream.h"
 #include "DSP/Toolkit/IPPArithmetic.h"
-#include "DSP/Toolkit/IPPMemory.h"
-#include "DSP/Toolkit/Levels.h"
 
 namespace DSP::Meter::Level {
 namespace {
 
-/// The search for the largest value lags behind by this much, so that its neighbours are always there.
+constexpr float kFilterBeta = 9;
+constexpr std::uint32_t kHistory = 4;
+/// The search for the highest point lags behind by this much, so that its neighbours are always there.
 constexpr std::int64_t kSearchLag = 2;
 
 /// The top of the Catmull-Rom curve between p1 and p2.
-float cubicPeak(float p0, float p1, float p2, float p3) {
+float topOfCurve(float p0, float p1, float p2, float p3) {
   const float d = 3 * (p1 - p2) + p3 - p0;
   if (std::abs(d) < 1e-30f) return std::max(p1, p2);
   const float e = 4 * p2 - 5 * p1 + 2 * p0 - p3;
@@ -24,111 +25,96 @@ float cubicPeak(float p0, float p1, float p2, float p3) {
   return p1 + ((d * t + e) * t + (p2 - p0)) * 0.5f * t;
 }
 
-/// What a curve through the values reaches around the largest one, which `top` points to.
-float refinePeak(const float* top) {
+/// How high the curve through the values rises beside the largest one, which `top` points to.
+float refine(const float* top) {
   const float before = top[-1];
   const float after = top[1];
   if (!(before < *top && after <= *top)) return *top;
   const float* start = before <= after ? top : top - 1;
-  return std::max(*top, cubicPeak(start[-1], start[0], start[1], start[2]));
+  return std::max(*top, topOfCurve(start[-1], start[0], start[1], start[2]));
 }
 
 }  // namespace
 
-bool Level::UsesOversampling() const {
-  return m_detectIntersamplePeaks || (m_enableLufs && !m_allowNoIntersamplePeaksInLufs);
+LevelTruePeak::LevelTruePeak(std::uint32_t channels, float sampleRate, std::uint32_t maxFrames,
+                             std::uint32_t factor, std::uint32_t tapsPerPhase)
+    : m_factor(factor),
+      m_oversampled(static_cast<int>(channels), maxFrames * factor),
+      m_magnitudes(static_cast<int>(channels), maxFrames * factor, kHistory) {
+  m_oversampler.Setup(static_cast<std::int32_t>(channels),
+                      static_cast<std::uint32_t>(std::lround(sampleRate)), maxFrames);
+  m_oversampler.Design(static_cast<std::int32_t>(factor), 1, static_cast<std::int32_t>(factor * tapsPerPhase),
+                       kFilterBeta);
 }
 
-/// A full-scale sample doesn't reach a target of 0 dB yet.
-float Level::peakTargetLevel() const {
-  return DecibelsToLinear(m_peakTarget) + 1e-6f;
+void LevelTruePeak::Reset() {
+  m_oversampler.Reset();
+  m_magnitudes.ResetTail();
 }
 
-void Level::takeMagnitudes(StreamState& stream, std::uint32_t frames, float* const* input,
-                           bool oversampled) const {
-  const std::uint32_t count = frames * m_oversampling;
-  for (int c = 0; c < stream.oversampledTail.GetChannelCount(); ++c) {
-    float* magnitudes = stream.oversampledTail.GetChannel(c);
-    if (oversampled) {
-      IPP::Abs_Float(count, stream.oversampledBlock.GetChannel(c), magnitudes + kTruePeakHistory);
-    } else {
-      IPP::Abs_Float(frames, input[c], magnitudes);
-    }
+void LevelTruePeak::TakeSamples(std::uint32_t frames, const float* const* input) {
+  m_perSample = 1;
+  m_count = frames;
+  for (int c = 0; c < m_magnitudes.GetChannelCount(); ++c) {
+    IPP::Abs_Float(m_count, input[c], m_magnitudes.GetChannel(c) + kHistory);
   }
-  if (oversampled) stream.oversampledTail.SetFill(stream.oversampledTail.GetFill() + static_cast<int>(count));
 }
 
-const float* Level::blockMagnitudes(const StreamState& stream, std::uint32_t channel, std::uint32_t offset,
-                                    bool oversampled) const {
-  return stream.oversampledTail.GetChannel(static_cast<int>(channel)) +
-         (oversampled ? kTruePeakHistory + offset * m_oversampling : offset);
+void LevelTruePeak::Oversample(std::uint32_t frames, float* const* input) {
+  m_perSample = m_factor;
+  m_count = frames * m_factor;
+  m_oversampler.Process(input, static_cast<std::int32_t>(frames), m_oversampled.GetChannelPointers());
+  for (int c = 0; c < m_magnitudes.GetChannelCount(); ++c) {
+    IPP::Abs_Float(m_count, m_oversampled.GetChannel(c), m_magnitudes.GetChannel(c) + kHistory);
+  }
 }
 
-/// A sample counts once, however many values between it and the next one reach the target.
-void Level::countOvers(StreamState& stream, std::uint32_t channel, std::uint32_t count,
-                       const float* magnitudes, bool oversampled, float peakTarget) const {
-  const std::uint32_t perSample = oversampled ? m_oversampling : 1;
+void LevelTruePeak::FinishPiece() {
+  m_magnitudes.SetFill(static_cast<std::int32_t>(kHistory + m_count));
+  m_magnitudes.Shift(m_count);
+}
+
+const float* LevelTruePeak::magnitudesAt(std::uint32_t channel, std::uint32_t offset) const {
+  return m_magnitudes.GetChannel(static_cast<int>(channel)) + kHistory + offset * m_perSample;
+}
+
+float LevelTruePeak::GetPeak(std::uint32_t channel, std::uint32_t offset, std::uint32_t count) const {
+  return IPP::Max_Float(count * m_perSample, magnitudesAt(channel, offset));
+}
+
+std::uint32_t LevelTruePeak::CountOvers(std::uint32_t channel, std::uint32_t offset, std::uint32_t count,
+                                        float level) const {
   std::uint32_t overs = 0;
   for (std::uint32_t i = 0; i < count; ++i) {
-    if (IPP::Max_Float(perSample, magnitudes + i * perSample) >= peakTarget) ++overs;
+    if (GetPeak(channel, offset + i, 1) >= level) ++overs;
   }
-  if (overs == 0) return;
-  stream.overFlag[channel] = true;
-  stream.overCount[channel] += overs;
+  return overs;
 }
 
-void Level::findSamplePeak(StreamState& stream, std::uint32_t channel, std::uint32_t frames,
-                           const float* input) const {
-  for (std::uint32_t i = 0; i < frames; ++i) {
-    const float magnitude = std::abs(input[i]);
-    if (magnitude <= stream.samplePeak[channel]) continue;
-    stream.samplePeak[channel] = magnitude;
-    stream.peakPosition[channel] = {stream.sampleCount + i, true};
-  }
-}
-
-/// Looks through `count` oversampled magnitudes, beginning with those that the last search left out.
-void Level::findTruePeak(StreamState& stream, std::uint32_t channel, std::uint32_t count,
-                         float peakTarget) const {
-  const float* magnitudes = stream.oversampledTail.GetChannel(static_cast<int>(channel)) + kTruePeakHistory;
-  float peak = 0;
+LevelTruePeak::Peak LevelTruePeak::FindTruePeak(std::uint32_t channel, bool cubic) const {
+  if (m_count == 0) return {};
+  const float* magnitudes = magnitudesAt(channel, 0);
+  Peak peak;
   const std::int64_t top =
-      std::int64_t{IPP::MaxIndex_Float(count, magnitudes - kSearchLag, &peak)} - kSearchLag;
-  if (count > 0 && m_cubicInterpolation) peak = refinePeak(magnitudes + top);
-
-  if (peak > stream.truePeak[channel]) {
-    const std::int64_t factor = m_oversampling;
-    const std::int64_t sample = (factor / 2 + top - stream.oversampler->GetDelay()) / factor;
-    const auto position = static_cast<std::int64_t>(stream.sampleCount) + sample;
-    stream.truePeak[channel] = peak;
-    stream.truePeakPosition[channel] = {static_cast<std::uint64_t>(std::max<std::int64_t>(position, 0)),
-                                        true};
-  }
-  stream.truePeak[channel] = std::max(stream.truePeak[channel], stream.samplePeak[channel]);
-  if (stream.truePeak[channel] >= peakTarget) {
-    stream.lastOverPosition[channel] = stream.truePeakPosition[channel];
-  }
+      std::int64_t{IPP::MaxIndex_Float(m_count, magnitudes - kSearchLag, &peak.level)} - kSearchLag;
+  if (cubic) peak.level = refine(magnitudes + top);
+  const std::int64_t factor = m_factor;
+  peak.position = (factor / 2 + top - m_oversampler.GetDelay()) / factor;
+  return peak;
 }
 
-void Level::FlushTruePeak() {
-  StreamState& stream = m_streams[m_currentStream];
-  if (measuresLufs()) UpdateLoudness();
-  const std::uint32_t frames = stream.oversampler->GetDelay() / m_oversampling + 1;
-  const std::uint32_t count = frames * m_oversampling;
-  if (!UsesOversampling() || frames > m_midSideBuffer.GetCapacity()) return;
-
-  m_midSideBuffer.Reset(0);
-  stream.oversampler->Process(m_midSideBuffer.GetChannelPointers(), static_cast<std::int32_t>(frames),
-                              stream.oversampledBlock.GetChannelPointers());
-  const float peakTarget = peakTargetLevel();
-  for (std::uint32_t c = 0; c < GetChannelCount(); ++c) {
-    float* magnitudes = stream.oversampledTail.GetChannel(static_cast<int>(c)) + kTruePeakHistory;
-    // The last values stand in the silence behind the recording, so they end the search without a lag.
-    IPP::Abs_Float(count, stream.oversampledBlock.GetChannel(static_cast<int>(c)), magnitudes);
-    const std::uint32_t room = stream.oversampledTail.GetMaxBlockSize() - count;
-    IPP::Zero_Float(std::min<std::uint32_t>(room, kSearchLag), magnitudes + count);
-    findTruePeak(stream, c, room >= kSearchLag ? count + kSearchLag : count, peakTarget);
+bool LevelTruePeak::Flush() {
+  const std::uint32_t frames = m_oversampler.GetDelay() / m_factor + 1;
+  // Two zeros behind the end let the search reach it: they stand for the silence after the recording.
+  if (frames * m_factor + kSearchLag > m_magnitudes.GetMaxBlockSize()) return false;
+  std::vector<float> silence(frames);
+  const std::vector<float*> input(m_magnitudes.GetChannelCount(), silence.data());
+  Oversample(frames, input.data());
+  for (int c = 0; c < m_magnitudes.GetChannelCount(); ++c) {
+    IPP::Zero_Float(kSearchLag, m_magnitudes.GetChannel(c) + kHistory + m_count);
   }
+  m_count += kSearchLag;
+  return true;
 }
 
 }  // namespace DSP::Meter::Level

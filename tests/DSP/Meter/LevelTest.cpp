@@ -174,6 +174,18 @@ TEST(LevelMeter, AnalysesWholeRuns) {
   EXPECT_NEAR(record.windowedRmsMin, std::sqrt(2 * (0.01 + 0.005)), 0.01);
 }
 
+TEST(LevelMeter, FindsTruePeaksAtTheVeryEnd) {
+  MeterUnderTest meter(ChannelConfig::Mono, kRate, {.hannRms = true, .detectIntersamplePeaks = true});
+  Audio audio = constant(0, 1000);
+  audio[0][998] = audio[0][999] = 0.7f;
+  meter.Process(audio);
+  EXPECT_EQ(meter.Read().truePeak, 0.7f);
+  meter.level->FlushTruePeak();
+  // Two equal samples in silence: the signal rises to 4 / pi between them.
+  EXPECT_NEAR(meter.Read().truePeak, 0.7 * 4 / std::numbers::pi, 0.01);
+  EXPECT_NEAR(meter.Read().truePeakPosition.index, 999, 1);
+}
+
 TEST(LevelMeter, WithoutLoudnessHasNoLoudnessDisplays) {
   MeterUnderTest meter(ChannelConfig::Mono, kRate, {.noLoudness = true});
   meter.Set(Level::kEnableLufs, true);

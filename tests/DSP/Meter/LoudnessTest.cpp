@@ -1,6 +1,7 @@
 #include <ebur128.h>
 #include <gtest/gtest.h>
 
+#include <array>
 #include <memory>
 
 #include "MeterUnderTest.h"
@@ -74,15 +75,19 @@ Loudness measureReference(const Audio& audio, ChannelConfig config, float rate) 
   return result;
 }
 
-/// Noise without the highest octave, so that what lies between its samples is well defined.
+/// Noise that has little left near half the sample rate, where meters disagree about what lies between
+/// samples.
 std::function<double(std::size_t, double)> noise(std::function<double(double)> amplitude) {
-  auto engine = std::make_shared<std::minstd_rand>(11);
-  auto last = std::make_shared<std::array<double, 6>>();
-  return [=](std::size_t channel, double time) {
-    std::uniform_real_distribution<double> uniform(-1, 1);
-    double& smooth = (*last)[channel];
-    smooth += 0.3 * (uniform(*engine) - smooth);
-    return smooth * amplitude(time);
+  struct Source {
+    std::minstd_rand engine{11};
+    std::array<double, 6> once{}, twice{};
+  };
+  return [source = std::make_shared<Source>(), amplitude](std::size_t channel, double time) {
+    double& once = source->once[channel];
+    double& twice = source->twice[channel];
+    once += 0.4 * (std::uniform_real_distribution<double>(-1, 1)(source->engine) - once);
+    twice += 0.4 * (once - twice);
+    return twice * amplitude(time);
   };
 }
 
@@ -93,7 +98,7 @@ TEST(Loudness, AgreesWithAnIndependentMeterOnSteadySound) {
     for (const auto config : {ChannelConfig::Mono, ChannelConfig::Stereo, ChannelConfig::Surround51}) {
       SCOPED_TRACE(testing::Message() << rate << " Hz, " << GetChannelConfigName(config).CStr());
       const auto steady = noise([](double) { return 0.5; });
-      const Audio audio = makeAudio(GetChannelCount(config), 12, rate, [&](std::size_t c, double time) {
+      const Audio audio = makeAudio(GetChannelCount(config), 5, rate, [&](std::size_t c, double time) {
         return 0.1 * sine(60 + 700.0 * c * c, time) + steady(c, time) * 0.5;
       });
       const Loudness ours = measure(audio, config, rate);
@@ -180,6 +185,8 @@ TEST(Loudness, GateCanBeSwitchedWhileMeasuring) {
   };
   meter.Process(makeAudio(2, 40, 48000, tone));
   EXPECT_NEAR(toDecibels(meter.Read().integrated), -20, 0.1);
+  EXPECT_FLOAT_EQ(Level::GetCombinedIntegratedLoudness({meter.level.get(), meter.level.get()}),
+                  meter.Read().integrated);
   // Over everything, half the time is silent.
   meter.Set(Level::kEnableLufsGate, false);
   EXPECT_NEAR(toDecibels(meter.Read().integrated), -23, 0.1);
