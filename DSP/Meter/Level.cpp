@@ -38,17 +38,17 @@ std::shared_ptr<Level> Level::Create(ElementHost* host, float sampleRate, Channe
   return std::make_shared<Level>(host, config, std::move(name), &options, sampleRate);
 }
 
-Level::Level(ElementHost* host, ChannelConfig config, String name, const Options* options, float sampleRate)
+Level::Level(ElementHost* host, ChannelConfig config, String name, const Options& options, float sampleRate)
     : ElementDispatcher(host, std::move(name), config, 0, 0, 1, sampleRate),
-      m_noLoudness(options->noLoudness),
-      m_countOvers(options->countOvers),
-      m_alwaysActive(options->alwaysActive),
-      m_hannRmsAlways(options->hannRmsAlways),
+      m_noLoudness(options.noLoudness),
+      m_countOvers(options.countOvers),
+      m_alwaysActive(options.alwaysActive),
+      m_hannRmsAlways(options.hannRmsAlways),
       m_midSideBuffer(static_cast<int>(GetChannelCount()), GetPreferredBlockSize()),
       m_measuredChannels(GetChannelCount()) {
   m_ballistics.overHoldBlocks = toBlocks(sampleRate * kOverHoldSeconds);
-  for (std::uint32_t i = 0; i < options->streamCount; ++i) {
-    m_streams.push_back(std::make_unique<StreamState>(*this, *options));
+  for (std::uint32_t i = 0; i < options.streamCount; ++i) {
+    m_streams.push_back(std::make_unique<StreamState>(*this, options));
     m_levelDelegates.push_back(std::make_shared<MeterResultDelegate<LevelResult>>(
         this, String("LevelMeter Stream Level %1").Arg(i)));
   }
@@ -56,28 +56,30 @@ Level::Level(ElementHost* host, ChannelConfig config, String name, const Options
       std::make_unique<MeterResultDelegate<LoudnessHistoryResult>>(this, "LevelMeter Loudness");
   m_surroundDelegate =
       std::make_unique<MeterResultDelegate<SurroundResult>>(this, "LevelMeter Surround Level");
-  registerParams(*options);
+  registerParams(options);
   // Runs the callbacks, which set everything that follows from the parameters.
   FinishParamRegistration();
 }
+
+Level::Level(ElementHost* host, ChannelConfig config, String name, const Options* options, float sampleRate)
+    : Level(host, config, std::move(name), *options, sampleRate) {}
 
 Level::Level(ElementHost* host, ChannelConfig config, String name, std::uint32_t streamCount,
              bool persistSettings, float sampleRate, float loudnessTarget, std::uint32_t updateFlagCount,
              bool noLoudness, checked_value<bool> detectIntersamplePeaks, checked_value<bool> enableRms,
              checked_value<bool> enablePeak, checked_value<bool> enableLufs, bool hannRms)
     : Level(host, config, std::move(name),
-            std::make_unique<const Options>(Options{.streamCount = streamCount,
-                                                    .updateFlagCount = updateFlagCount,
-                                                    .persistSettings = persistSettings,
-                                                    .noLoudness = noLoudness,
-                                                    .hannRms = hannRms,
-                                                    .loudnessTarget = loudnessTarget,
-                                                    .hasLoudnessTarget = true,
-                                                    .detectIntersamplePeaks = detectIntersamplePeaks,
-                                                    .enableRms = enableRms,
-                                                    .enablePeak = enablePeak,
-                                                    .enableLufs = enableLufs})
-                .get(),
+            Options{.streamCount = streamCount,
+                    .updateFlagCount = updateFlagCount,
+                    .persistSettings = persistSettings,
+                    .noLoudness = noLoudness,
+                    .hannRms = hannRms,
+                    .loudnessTarget = loudnessTarget,
+                    .hasLoudnessTarget = true,
+                    .detectIntersamplePeaks = detectIntersamplePeaks,
+                    .enableRms = enableRms,
+                    .enablePeak = enablePeak,
+                    .enableLufs = enableLufs},
             sampleRate) {}
 
 Level::~Level() = default;
@@ -160,8 +162,9 @@ void Level::setRmsTime(float milliseconds) {
   const double decay = std::exp(-1 / (double{time} * GetSampleRate()));
   m_ballistics.powerDecay = static_cast<float>(std::pow(decay, kBlock));
   m_ballistics.amplitudeDecay = static_cast<float>(std::pow(std::sqrt(decay), kBlock));
-  for (const auto& stream : m_streams)
+  for (const auto& stream : m_streams) {
     stream->rmsIntegrators.Setup(GetChannelCount(), time, GetSampleRate(), 0);
+  }
 }
 
 void Level::setPeakHoldTime(float milliseconds) {

@@ -128,6 +128,8 @@ class Level : public ElementDispatcher {
  private:
   struct StreamState;
 
+  Level(ElementHost* host, ChannelConfig config, String name, const Options& options, float sampleRate);
+
   void registerParams(const Options& options);
   void setRmsTime(float milliseconds);
   void setPeakHoldTime(float milliseconds);

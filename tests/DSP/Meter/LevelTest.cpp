@@ -143,9 +143,11 @@ TEST(LevelMeter, ResetKeepsMaximaUntilTheNextBlock) {
 
 TEST(LevelMeter, RecoversFromDamagedAudio) {
   for (const float damage :
-       {std::numeric_limits<float>::quiet_NaN(), std::numeric_limits<float>::infinity()}) {
+       {std::numeric_limits<float>::quiet_NaN(), std::numeric_limits<float>::infinity(), 1e25f}) {
+    SCOPED_TRACE(damage);
     MeterUnderTest meter(ChannelConfig::Mono);
     meter.Set(Level::kEnableLufs, true);
+    meter.Process(constant(0.5f, 48000));
     meter.Process(constant(damage, 512));
     meter.Process(makeAudio(1, 4, kRate, [](std::size_t, double t) { return 0.5 * sine(997, t); }));
     EXPECT_NEAR(toDecibels(meter.Read().rms), -6.02, 0.02);
