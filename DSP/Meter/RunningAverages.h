@@ -4,7 +4,8 @@
 #include <vector>
 
 /// The recurrence y += c (x - y), carried over whole runs of values at once: the state after a run is a
-/// weighted sum of its values, which needs no step to wait for the one before.
+/// weighted sum of its values, which needs no step to wait for the one before. Made for powers: a state below
+/// 1e-30 becomes 0.
 template <typename T>
 class LeakyIntegrator {
  public:
