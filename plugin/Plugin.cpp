@@ -1,7 +1,6 @@
 #include "plugin/Plugin.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstring>
 
 #include "Canvas/UI/SimpleTimer.h"
@@ -21,6 +20,8 @@
 
 namespace {
 
+/// For hosts that make instances before they know their rate.
+constexpr float kDefaultSampleRate = 44100;
 constexpr uint32_t kActivityWindowMs = 2500;
 constexpr uint32_t kWatchIntervalMs = 100;
 constexpr uint32_t kAllocationQueueCapacity = 200;
@@ -64,16 +65,17 @@ Plugin::Plugin(PluginHostCallback hostCallback, uint64_t hostContext, String con
     : PluginCore(hostCallback, hostContext, bundlePath, creationBlock),
       m_preferences(
           String("%1.%2").Arg(GetDefinition().GetBundleIdPrefix()).Arg(GetDefinition().GetProductName())),
-      m_profiler("Plugin", {}, sampleRate),
+      m_profiler("Plugin"),
       m_stateReader(GetPluginFactory().CreateDictionaryReader()),
       m_stateWriter(GetPluginFactory().CreateDictionaryWriter()),
       m_codeToken(std::make_shared<PluginUICodeToken>(
           GetThreadController().GetCriticalSection(kPluginThreadUI), this)),
-      m_sampleRate(sampleRate),
+      m_sampleRate(IsUsableSampleRate(sampleRate) ? sampleRate : kDefaultSampleRate),
       m_channelConfig(channelConfig),
       m_channelCount(DSP::GetChannelCount(GetChannelConfig())),
       m_compensatesDelay(m_preferences.GetBool("DelayCompensationEnable", true)) {
   AllocationRecording recording(*this, recordAllocations);
+  m_profiler.SetSampleRate(m_sampleRate);
   GetPluginFactory().CreateContext(m_codeToken, m_context);
   ResourceManager::Instance().Load(bundlePath + "/");
   if (String const code = GetDefinition().GetProductCodeUpper(); !code.IsEmpty()) {

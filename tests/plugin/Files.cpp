@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "Platform/Folders.h"
+#include "plugin/FileChangeChecker.h"
 #include "qBBase/Util/ConfigFile.h"
 #include "qBBase/Util/ResourceManager.h"
 #include "tests/Support/TemporaryFolder.h"
@@ -76,6 +77,30 @@ TEST(PluginFiles, AChangedResourceAsksTheHostForANewInstance) {
   EXPECT_FALSE(ResourceManager::Instance().GetOverrideFolder());
   second.destroy();
   EXPECT_STREQ(preferences.GetString("ResourceOverridePath", "").CStr(), "");
+}
+
+TEST(PluginFiles, CheckerReportsEachChangeOnce) {
+  TemporaryFolder folder;
+  std::string const file = folder.write("a.txt", "old");
+  auto checker = std::make_unique<UI::FileChangeChecker>(
+      10, std::vector<String>{file.c_str(), (folder / "missing.txt").c_str()});
+  int changes = 0;
+  checker->fileChanged.connect([&](String const& path) {
+    EXPECT_STREQ(path.CStr(), file.c_str());
+    if (++changes == 3) checker.reset();
+  });
+  auto const expectAfter = [&](int expected) {
+    TestInstance::pump(0.05);
+    EXPECT_EQ(changes, expected);
+  };
+  folder.write("missing.txt", "too late");
+  expectAfter(0);
+  fs::last_write_time(file, fs::last_write_time(file) + std::chrono::seconds(5));
+  expectAfter(1);
+  fs::remove(file);
+  expectAfter(2);
+  folder.write("a.txt", "new");
+  expectAfter(3);
 }
 
 TEST(PluginFiles, VersionText) {

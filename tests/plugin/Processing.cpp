@@ -225,6 +225,29 @@ TEST(Processing, CountsAsActiveForAWhileAfterABlock) {
   Util::SetMonotonicClock(nullptr);
 }
 
+TEST(Processing, KnowsItsThread) {
+  TestEngineScope engine;
+  auto const asksElsewhere = [](Plugin& plugin) {
+    bool answer = false;
+    std::thread([&] { answer = plugin.IsProcessingThread(); }).join();
+    return answer;
+  };
+  TestInstance instance, audioUnit(44100, 1, 9);
+  EXPECT_TRUE(asksElsewhere(instance.plugin()));  // no audio yet
+  TestEngine::onPiece = [&](uint32_t, float**) {
+    EXPECT_TRUE(instance.plugin().IsProcessingThread());
+    EXPECT_FALSE(instance.plugin().IsNotProcessingThread());
+    EXPECT_FALSE(asksElsewhere(instance.plugin()));
+  };
+  instance.processSilence();
+  EXPECT_TRUE(instance.plugin().IsProcessingThread());
+  EXPECT_TRUE(instance.plugin().IsNotProcessingThread());
+  EXPECT_FALSE(asksElsewhere(instance.plugin()));
+  TestEngine::onPiece = nullptr;
+  audioUnit.processSilence();
+  EXPECT_TRUE(asksElsewhere(audioUnit.plugin()));
+}
+
 TEST(Processing, TellsTheHostOfALatencyOnlyWhenItChanges) {
   TestEngineScope engine;
   TestInstance instance;
@@ -295,6 +318,14 @@ TEST(Configuration, KeepsTheValuesOfBothSides) {
     EXPECT_EQ(remembered.value, 7);
   }
   EXPECT_EQ(instance.notices, Notices{});
+}
+
+TEST(Configuration, StartsAtAUsualRateWhenTheHostKnowsNone) {
+  for (float useless : {0.0f, -1.0f, std::numeric_limits<float>::infinity(), std::nanf("")}) {
+    TestInstance instance(useless);
+    EXPECT_EQ(instance.plugin().GetSampleRate(), 44100);
+    instance.processSilence();
+  }
 }
 
 TEST(Configuration, LosesNoRequestThatComesDuringAnother) {

@@ -1,0 +1,68 @@
+#include "plugin/PluginUICodeToken.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "tests/plugin/FakePlugin.h"
+
+namespace {
+
+std::string calls;
+
+uint32_t noteCall(uint32_t, uint32_t operation, uint32_t, uint64_t, void*) {
+  calls += std::to_string(operation) + " ";
+  return 0;
+}
+
+TEST(UICodeToken, LocksAndTellsTheHostOnceForNestedHolders) {
+  FakePlugin plugin(noteCall);
+  PluginUICodeToken token(plugin.GetThreadController().GetCriticalSection(kPluginThreadUI), &plugin);
+  calls.clear();
+  token.retain();
+  token.retain();
+  EXPECT_EQ(plugin.findHeldSections(), FakePlugin::kUI);
+  token.release();
+  EXPECT_EQ(plugin.findHeldSections(), FakePlugin::kUI);
+  token.release();
+  EXPECT_EQ(plugin.findHeldSections(), FakePlugin::kNone);
+  EXPECT_EQ(calls, "5 4 ");
+}
+
+TEST(UICodeToken, OutlivesItsInstance) {
+  auto plugin = std::make_unique<FakePlugin>(noteCall);
+  auto const section = plugin->GetThreadController().GetCriticalSection(kPluginThreadUI);
+  PluginUICodeToken token(section, plugin.get());
+  calls.clear();
+  token.retain();
+  token.detach();  // as when user-interface code has the host destroy the instance
+  plugin.reset();
+  token.release();
+  token.retain();
+  token.release();
+  EXPECT_EQ(calls, "5 ");
+  bool isFree = false;
+  std::thread([&] {
+    isFree = section->TryLock();
+    if (isFree) section->Unlock();
+  }).join();
+  EXPECT_TRUE(isFree);
+}
+
+TEST(UICodeToken, ItsHooksStandAsideForTheHost) {
+  FakePlugin plugin(noteCall);
+  PluginUICodeToken token(plugin.GetThreadController().GetCriticalSection(kPluginThreadUI), &plugin);
+  std::string hooks;
+  token.setHooks([&] { hooks += "enter "; }, [&] { hooks += "leave "; });
+  token.beginHostCall();  // no user-interface code is running
+  token.endHostCall();
+  token.retain();
+  token.beginHostCall();
+  token.beginHostCall();
+  token.endHostCall();
+  token.endHostCall();
+  token.release();
+  EXPECT_EQ(hooks, "enter leave enter leave ");
+}
+
+}  // namespace
