@@ -7,7 +7,8 @@ const char* const kHelp =
     R"(Plays a sound file through Tarvo, as if from an old record.
 
   run IN OUT [OPTION]...   renders the file IN into the file OUT
-  run [OPTION]...          renders a short piece of music, before and after
+  run [OPTION]...          renders a short piece of music, before and after; without settings
+                           of your own, as if from a well-worn record
 
 The output has the format and length of the input, unless its name asks for another kind of file.
 

@@ -23,6 +23,15 @@ constexpr unsigned kSampleRate = 44100;  // without an input file
 constexpr const char* kBefore = "tarvo-before.wav";
 constexpr const char* kAfter = "tarvo-after.wav";
 
+/// What the demonstration plays with when no settings are given: a well-worn record, slightly warped, whose
+/// turntable is switched off at the end. The plug-in's own defaults leave the sound almost as it is.
+std::vector<ParameterChange> const kOldRecord = {
+    {"Year", "1950", {}},           {"Wear", "40", {}},           {"Mechanical Noise", "6", {}},
+    {"Electrical Noise", "-6", {}}, {"Dust Gain", "0", {}},       {"Dust Amount", "55", {}},
+    {"Scratch Gain", "-12", {}},    {"Scratch Amount", "20", {}}, {"Warp Amount", "35", {}},
+    {"Spin Down", "on", 21.5},
+};
+
 std::string findBundle(Options const& options) {
   if (!options.bundle.empty()) return options.bundle;
   return (std::filesystem::canonical("/proc/self/exe").parent_path().parent_path() / "Tarvo.bundle").string();
@@ -122,6 +131,7 @@ void run(Options options) {
   } else {
     options.input = kBefore;
     options.output = kAfter;
+    if (options.changes.empty() && options.loadState.empty()) options.changes = kOldRecord;
     writeDemonstration(options.input);
     play(options);
     std::printf("Before: %s\nAfter:  %s\n", std::filesystem::absolute(kBefore).c_str(),
