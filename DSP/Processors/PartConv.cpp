@@ -133,7 +133,6 @@ void PartConv::Reset() {
   for (IPP::FloatVector& overlap : m_overlap) std::fill(overlap.begin(), overlap.end(), 0.0f);
   clear(m_inputSpectra);
   m_fdlPosition = 0;
-  m_firstCycle = true;
   m_phase = 0;
   m_stage = 1;
   if (m_child.empty()) return;
@@ -181,19 +180,26 @@ void PartConv::feedChild(const float* const* inputs) {
   m_childOutput.SetFill((m_headBlocks + 1) * block);
 }
 
-/// The root's share of the deepest level's work in this block. The cycle begins with the output of the last
-/// one; the blocks in between prepare what depends on earlier input alone.
+/// The root's share of the deepest level's work in this block. A cycle begins with what the last one has
+/// collected: its transform, and the output two blocks later, or sooner if the parent needs it. The quiet
+/// blocks after that prepare what depends on earlier input alone.
 void PartConv::runStagedWork() {
   PartConv& parent = parentOfDeepest();
   PartConv& deepest = parent.m_child[0];
   const int partitions = m_deepestPartitions;
-  if (deepest.m_stage < partitions && m_phase >= 1 && (m_phase + 1) % (m_deepestRatio / 2) != 0) {
-    const int share = partitions / (m_deepestRatio - 3) + 1;
+  const int parentRatio = m_deepestRatio / 2;
+  const int outputPhase = std::min(2, parentRatio - 1);
+  if (deepest.m_stage > partitions) {
+    if (m_phase == outputPhase) {
+      deepest.ProcessStaged(nullptr, parent.m_childOutput.GetChannelPointers(), partitions + 3);
+    } else if (m_phase == 0) {
+      deepest.ProcessStaged(nullptr, nullptr, partitions + 2);
+    }
+  } else if (deepest.m_stage < partitions && (m_phase + 1) % parentRatio != 0) {
+    const int quietBlocks = std::max(1, m_deepestRatio - 5);
+    const int share = divideUp(partitions - 1, quietBlocks);
     deepest.ProcessStaged(nullptr, nullptr, std::min(partitions, deepest.m_stage + share));
-  } else if (m_phase == 0 && !m_firstCycle) {
-    deepest.ProcessStaged(nullptr, parent.m_childOutput.GetChannelPointers(), partitions + 3);
   }
-  if (m_phase == 0) m_firstCycle = false;
   m_phase = (m_phase + 1) % m_deepestRatio;
 }
 

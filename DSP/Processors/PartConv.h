@@ -95,7 +95,6 @@ class PartConv : public DSP::AudioProcessor {
 
   // The root's schedule for the deepest level.
   bool m_isRoot = true;
-  bool m_firstCycle = true;
   int m_deepestPartitions = 0;
   /// Blocks of the root in one block of the deepest level.
   int m_deepestRatio = 0;
