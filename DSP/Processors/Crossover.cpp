@@ -1,6 +1,7 @@
 #include "DSP/Processors/Crossover.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <numbers>
 
@@ -8,6 +9,7 @@
 
 namespace {
 
+constexpr int kMinLength = 4;
 constexpr int kMaxLength = 1000000;
 constexpr std::uint32_t kPreparedLength = 1024;
 constexpr float kMinFrequency = 0.001f;
@@ -93,7 +95,8 @@ Crossover::Crossover()
 }
 
 void Crossover::Setup(int channelCount, int sampleRate, int maxBlockSize) {
-  const bool isNewLayout = channelCount != m_channelCount;
+  // Without channels or frames, `Design` had no filters to make.
+  const bool isNewLayout = channelCount != m_channelCount || m_maxBlockSize == 0;
   AudioProcessor::Setup(channelCount, sampleRate, maxBlockSize);
   m_inputCopy.Setup(channelCount, sampleRate, maxBlockSize, 0, true);
   resizePointers();
@@ -112,7 +115,9 @@ void Crossover::resizePointers() {
 
 void Crossover::Design(int bandCount, int length, const float* frequencies, bool rebuild, float designRate,
                        float width, float beta) {
-  if (length > kMaxLength) return;
+  bandCount = std::max(bandCount, 1);
+  const bool makesFilter = length >= kMinLength && std::has_single_bit(static_cast<unsigned>(length));
+  if (length > kMaxLength || (bandCount > 1 && !makesFilter)) return;
   m_bandCount = bandCount;
   m_noLockBands.resize(bandCount);
   m_partConvBands.resize(bandCount);
@@ -217,7 +222,7 @@ void Crossover::ProcessIntoTails(const float* const* inputs, int frameCount, DSP
 }
 
 void Crossover::ProcessOffline(const float* const* inputs, int totalFrames, DSP::DataTail* bands) {
-  const int block = m_maxBlockSize;
+  const int block = std::max(m_maxBlockSize, 1);
   DSP::DataTail input(m_channelCount, block);
   DSP::DataTail output(m_channelCount, static_cast<std::uint32_t>(block) * m_bandCount);
   for (int start = 0; start < totalFrames + m_latency; start += block) {
@@ -246,6 +251,7 @@ void Crossover::GetBandResponse(int band, std::vector<float>& out) const {
 /// Splits a block into the places that `destination(band, channel)` names.
 template <typename Destination>
 void Crossover::split(const float* const* inputs, int frameCount, Destination destination) {
+  if (frameCount == 0 || m_channelCount == 0) return;
   if (m_bandCount > 1) AudioProcessor::Process(inputs, frameCount, nullptr);
   for (int b = 0; b < m_bandCount; ++b) {
     float** const channels = m_bandPointers.data() + b * m_channelCount;

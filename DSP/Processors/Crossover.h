@@ -27,7 +27,8 @@ class Crossover : public DSP::AudioProcessor {
   /// `frequencies` are the `bandCount` - 1 borders between the bands in Hz, lowest first. `length` is a power
   /// of two up to a million; longer filters separate the bands better and delay more. `width` 1 makes the
   /// borders as sharp as the length allows, 0 makes them reach from centre to centre. `beta` shapes the
-  /// filters' Kaiser window. Without `rebuild`, new filters take over in the middle of the stream.
+  /// filters' Kaiser window. Without `rebuild`, new filters take over in the middle of the stream. An
+  /// impossible length changes nothing.
   void Design(int bandCount, int length, const float* frequencies, bool rebuild, float designRate,
               float width, float beta);
 

@@ -218,4 +218,29 @@ TEST(Crossover, OneBandIsACopy) {
   EXPECT_EQ(crossover.GetLatency(), 0);
 }
 
+TEST(Crossover, SurvivesImpossibleDesignsAndSetUps) {
+  Crossover crossover;
+  const float frequency = 1000;
+  const Samples input = noise(300);
+  Samples output(600);
+  const float* const src[] = {input.data()};
+  float* const dst[] = {output.data()};
+  const auto expectSum = [&](int latency) {
+    crossover.Process(src, 300, dst);
+    for (int i = latency; i < 300; ++i) ASSERT_NEAR(output[i] + output[300 + i], input[i - latency], 1e-5);
+  };
+  crossover.Setup(1, kRate, 0);
+  crossover.Design(2, 256, &frequency, true, kRate, 1, 9);
+  expectSum(127);
+  for (int length : {-8, 0, 2, 100, 1 << 20}) {
+    crossover.Design(2, length, &frequency, true, kRate, 1, 9);
+    EXPECT_EQ(crossover.GetLatency(), 127) << length;
+  }
+  crossover.Reset();
+  expectSum(127);
+  crossover.Design(0, 256, nullptr, true, kRate, 1, 9);
+  crossover.Process(src, 300, dst);
+  EXPECT_EQ(Samples(output.begin(), output.begin() + 300), input);
+}
+
 }  // namespace
