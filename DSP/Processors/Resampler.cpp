@@ -18,12 +18,16 @@ constexpr float kMinZeroCrossings = 4;
 constexpr float kMaxZeroCrossings = 28;
 constexpr float kDefaultZeroCrossings = 16;
 
+/// A longer kernel would take gigabytes, and only absurd rates ask for it.
+constexpr std::int32_t kMaxKernelLength = 1 << 26;
+
 /// The kernel at `numPhases` points for each sample, with its middle at `half`.
 struct KernelSize {
   KernelSize(std::int32_t numPhases, float zeroCrossings, float inRate, float outRate)
       : stretch(std::max(1.0f, inRate / outRate)),
         length(static_cast<std::int32_t>(
-                   std::lround(2.0f * static_cast<float>(numPhases) * zeroCrossings * stretch)) |
+                   std::lround(std::min(2.0f * static_cast<float>(numPhases) * zeroCrossings * stretch,
+                                        static_cast<float>(kMaxKernelLength)))) |
                1),
         half(length / 2) {}
 
@@ -116,6 +120,7 @@ Resampler::Resampler(std::int32_t numPhases) : m_numPhases(numPhases) {}
 void Resampler::Design(bool directSinc, float zeroCrossings, float inRate, float outRate) {
   if (!(zeroCrossings > 0 && inRate > 0 && outRate > 0)) return;
   const KernelSize size(m_numPhases, zeroCrossings, inRate, outRate);
+  if (size.length > kMaxKernelLength) return;
   IPP::FloatVector kernel(size.length);
   FillSinc(kernel.data() + size.half, size.half, std::numbers::pi / (double{size.stretch} * m_numPhases),
            directSinc);
@@ -213,7 +218,7 @@ std::int32_t Resampler::ComputeHalfLength(std::uint32_t numPhases, float zeroCro
 
 void Resampler::ResampleBuffer(std::uint32_t inRate, std::uint32_t outRate, std::uint32_t count,
                                const float* src, std::vector<float>& dst, checked_value<float> quality) {
-  dst.resize(convertedLength(inRate, outRate, count));
+  dst.assign(convertedLength(inRate, outRate, count), 0);
   float* const dstPointer = dst.data();
   convert(inRate, outRate, count, 1, &src, static_cast<std::uint32_t>(dst.size()), &dstPointer, quality);
 }
@@ -225,7 +230,7 @@ void Resampler::ResampleChannels(std::uint32_t inRate, std::uint32_t outRate, st
   dst.resize(numChannels);
   std::vector<float*> dstPointers;
   for (std::vector<float>& channel : dst) {
-    channel.resize(length);
+    channel.assign(length, 0);
     dstPointers.push_back(channel.data());
   }
   if (numChannels > 0) convert(inRate, outRate, count, numChannels, src, length, dstPointers.data(), quality);

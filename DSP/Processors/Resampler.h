@@ -21,8 +21,9 @@ class Resampler {
   Resampler& operator=(const Resampler&) = delete;
 
   /// `zeroCrossings` on either side make the kernel's length; more make it steeper. An `inRate` above
-  /// `outRate` lowers the cutoff to half the output's rate. Arguments that aren't positive leave all as it
-  /// was. `directSinc` evaluates every sine by itself, which is slower and hardly more exact.
+  /// `outRate` lowers the cutoff to half the output's rate. Arguments that aren't positive, or ask for a
+  /// kernel of more than 2^26 points, leave all as it was. `directSinc` evaluates every sine by itself, which
+  /// is slower and hardly more exact.
   void Design(bool directSinc, float zeroCrossings, float inRate, float outRate);
 
   /// Writes `count` samples to `dst[c] + dstOffset`, read from the rings `src[c]` at `position`, `position` +

@@ -225,19 +225,19 @@ TEST(Crossover, SurvivesImpossibleDesignsAndSetUps) {
   Samples output(600);
   const float* const src[] = {input.data()};
   float* const dst[] = {output.data()};
-  const auto expectSum = [&](int latency) {
+  const auto expectSplit = [&] {
     crossover.Process(src, 300, dst);
-    for (int i = latency; i < 300; ++i) ASSERT_NEAR(output[i] + output[300 + i], input[i - latency], 1e-5);
+    for (int i = 127; i < 300; ++i) ASSERT_NEAR(output[i] + output[300 + i], input[i - 127], 1e-5);
   };
   crossover.Setup(1, kRate, 0);
   crossover.Design(2, 256, &frequency, true, kRate, 1, 9);
-  expectSum(127);
+  expectSplit();
   for (int length : {-8, 0, 2, 100, 1 << 20}) {
     crossover.Design(2, length, &frequency, true, kRate, 1, 9);
     EXPECT_EQ(crossover.GetLatency(), 127) << length;
   }
   crossover.Reset();
-  expectSum(127);
+  expectSplit();
   crossover.Design(0, 256, nullptr, true, kRate, 1, 9);
   crossover.Process(src, 300, dst);
   EXPECT_EQ(Samples(output.begin(), output.begin() + 300), input);

@@ -99,6 +99,7 @@ TEST(Resampler, WithoutADesignWritesNothing) {
   DSP::Resampler resampler(1024);
   resampler.Design(false, 0, 1, 1);
   resampler.Design(false, 8, NAN, 1);
+  resampler.Design(false, 8, 1e9f, 1);
   const Samples ring(100, 1);
   const float* const src[] = {ring.data()};
   Samples output(3, 7);
@@ -134,6 +135,8 @@ TEST(Resampler, ConvertsAllChannelsAlike) {
   EXPECT_EQ(output, (std::vector<Samples>{left, right}));
   DSP::Resampler::ResampleBuffer(0, 44100, 4410, left.data(), single);
   EXPECT_TRUE(single.empty());
+  DSP::Resampler::ResampleBuffer(44100, 1, 4410 * 20, std::vector<float>(4410 * 20, 1).data(), single);
+  EXPECT_EQ(single, Samples(2)) << "a rate that no kernel can reach gives silence";
   DSP::Resampler::ResampleChannels(44100, 88200, 4410, 0, nullptr, output);
   EXPECT_TRUE(output.empty());
 }
