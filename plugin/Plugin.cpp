@@ -90,8 +90,12 @@ Plugin::Plugin(PluginHostCallback hostCallback, uint64_t hostContext, String con
 
   openEngine();
   if (uint32_t const interval = GetDefinition().GetUITimerInterval(); interval != 0) {
-    m_uiTimer = std::make_unique<UI::SimpleTimer>([this] { onUITimer(); }, interval,
-                                                  UI::SimpleTimer::kSkipWhenBusy, m_codeToken);
+    auto const tick = [this, nested = GetNestedOperations()] {
+      onUITimer();
+      nested->run();
+    };
+    m_uiTimer =
+        std::make_unique<UI::SimpleTimer>(tick, interval, UI::SimpleTimer::kSkipWhenBusy, m_codeToken);
   }
   m_rebuilding = false;
   m_resourceOverridePath = Util::ScopedNamedHandle<String>(&m_preferences, "ResourceOverridePath", String());

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <atomic>
-#include <cmath>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -243,21 +242,15 @@ class Plugin : public PluginCore,
     const pthread_t m_before;
   };
 
-  struct AudioConfiguration {
-    uint32_t channelConfig;
-    float sampleRate;
-    bool force;  ///< also when it is the present one
-  };
-
   void openEngine();
   void readRememberedParams();
   void writeRememberedParams();
   void watchReinstantiateFile();
   void askForReinstantiation();
 
-  static bool IsUsableSampleRate(float sampleRate) { return std::isfinite(sampleRate) && sampleRate > 0; }
-  void requestAudioConfiguration(AudioConfiguration configuration);
-  void changeAudioConfiguration(uint32_t channelConfig, bool force, float sampleRate);
+  /// In Hz. Elements size their buffers by the rate, so those that no audio has would exhaust the memory.
+  static bool IsUsableSampleRate(float sampleRate) { return sampleRate >= 100 && sampleRate <= 1e7f; }
+  void changeAudioConfiguration(uint32_t channelConfig, float sampleRate);
   std::vector<uint8_t> saveState();
   void setAudioFormat(uint32_t channelConfig, float sampleRate);
   void rebuildElementParamList();
@@ -319,7 +312,6 @@ class Plugin : public PluginCore,
   bool m_engineComplete = false;
   std::unique_ptr<DSP::TransformBase> m_engine;
   std::vector<DSP::ElementParamVariant> m_elementParams;  ///< all of them, by element and ID
-  checked_value<AudioConfiguration> m_requestedConfiguration;
 
   // Marks that any thread reads.
   std::atomic<bool> m_activated = false;

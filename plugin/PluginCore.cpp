@@ -131,6 +131,8 @@ uint32_t HookCallWrapper::operator()(uint32_t version, uint32_t operation, uint3
   // This object goes with the instance, so nothing of it is used after the call.
   std::shared_ptr<PluginCore*> const instance = m_instance;
   Hook const after = m_after;
+  std::shared_ptr<NestedOperations> const nested = (*instance)->GetNestedOperations();
+  NestedOperations::HostCall hostCall(*nested);
   ((*instance)->*m_before)();
   uint32_t const status = m_host(version, operation, argument, context, record);
   if (*instance != nullptr) ((*instance)->*after)();
@@ -161,6 +163,7 @@ PluginCore::PluginCore(PluginHostCallback hostCallback, uint64_t hostContext, St
       m_language(findLanguage(creationBlock)),
       m_definition(GetPluginDefinition()),
       m_self(std::make_shared<PluginCore*>(this)),
+      m_nestedOperations(std::make_shared<NestedOperations>()),
       m_hostCallback(
           HookCallWrapper(m_self, &PluginCore::beforeHostCall, &PluginCore::afterHostCall, hostCallback)),
       m_hostContext(hostContext),
@@ -170,6 +173,7 @@ PluginCore::PluginCore(PluginHostCallback hostCallback, uint64_t hostContext, St
 
 PluginCore::~PluginCore() {
   *m_self = nullptr;
+  m_nestedOperations->clear();
 }
 
 bool PluginCore::compareStateChunk(uint32_t, void const*, bool& equal, float) {

@@ -6,6 +6,7 @@
 #include <memory>
 #include <utility>
 
+#include "plugin/NestedOperations.h"
 #include "plugin/PluginRecords.h"
 #include "plugin/ThreadController.h"
 #include "qBBase/Util/String.h"
@@ -166,6 +167,9 @@ class PluginCore {
 
   PluginDefinition const& GetDefinition() const { return m_definition; }
   ThreadController& GetThreadController() { return *m_threadController; }
+  /// What the host has asked for from inside its callback. Shared, because a callback may destroy the
+  /// instance.
+  std::shared_ptr<NestedOperations> const& GetNestedOperations() const { return m_nestedOperations; }
 
   /// Silences the output from the next block on; any thread.
   void setMuted(bool muted) { m_muted = muted; }
@@ -223,8 +227,9 @@ class PluginCore {
   checked_value<uint32_t> m_language;
   PluginDefinition const& m_definition;
   std::atomic<bool> m_muted{false};
-  const std::shared_ptr<PluginCore*>
-      m_self;  ///< null for those who are still there when the instance is gone
+  /// Null for those who are still there when the instance is gone.
+  const std::shared_ptr<PluginCore*> m_self;
+  const std::shared_ptr<NestedOperations> m_nestedOperations;
   std::function<uint32_t(uint32_t, uint32_t, uint32_t, uint64_t, void*)> m_hostCallback;
   uint64_t m_hostContext;
   String m_bundlePath;

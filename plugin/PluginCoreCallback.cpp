@@ -360,6 +360,56 @@ uint32_t run(PluginOperation operation, PluginCore& plugin, uint32_t threadIndex
   return kPluginDone;
 }
 
+bool needsBothSections(Rules const& rules, uint32_t threadIndex) {
+  return rules.lock == Lock::Both || (rules.lock == Lock::BothOnUI && threadIndex == kPluginThreadUI);
+}
+
+/// Holds the operation's sections while it runs.
+uint32_t runLocked(Rules const& rules, PluginCore& plugin, uint32_t threadIndex, void* record) {
+  ThreadController& threads = plugin.GetThreadController();
+  std::optional<Atomic::ScopedLock> callersSection;
+  std::optional<ThreadController::BothSectionsLock> bothSections;
+  if (needsBothSections(rules, threadIndex)) {
+    bothSections.emplace(threads);
+  } else if (rules.lock != Lock::None) {
+    callersSection.emplace(*threads.GetCriticalSection(threadIndex));
+  }
+  if (rules.record == Record::InsideLock && record == nullptr) return kPluginNoRecord;
+  return run(rules.operation, plugin, threadIndex, record);
+}
+
+/// Repeats the operation later, with a copy of its record.
+template <typename T>
+void repeat(Rules const& rules, PluginCore& plugin, uint32_t threadIndex, T record) {
+  plugin.GetNestedOperations()->add(
+      [&rules, &plugin, threadIndex, record]() mutable { runLocked(rules, plugin, threadIndex, &record); });
+}
+
+/// The delay is answered as it is now; when the flush changes it, the host is told.
+void postponeFlush(Rules const& rules, PluginCore& plugin, uint32_t threadIndex, PluginResultRecord& record) {
+  uint32_t const answered = plugin.getSystemDelaySamples(threadIndex);
+  record.result = answered;
+  plugin.GetNestedOperations()->add([&rules, &plugin, threadIndex, answered] {
+    PluginResultRecord flushed{};
+    runLocked(rules, plugin, threadIndex, &flushed);
+    if (flushed.result != answered) plugin.sendLatencyChanged(threadIndex, flushed.result);
+  });
+}
+
+/// For the operations that need both sections.
+void postpone(Rules const& rules, PluginCore& plugin, uint32_t threadIndex, void* record) {
+  switch (rules.operation) {
+    case kPluginSetSampleRateAndChannels:
+      return repeat(rules, plugin, threadIndex, as<PluginAudioConfigRecord>(record));
+    case kPluginIdle:
+      return repeat(rules, plugin, threadIndex, as<PluginIdleRecord>(record));
+    case kPluginFlushElementCommands:
+      return postponeFlush(rules, plugin, threadIndex, as<PluginResultRecord>(record));
+    default:
+      break;
+  }
+}
+
 uint32_t describe(void* record) {
   if (record == nullptr) return kPluginNoRecord;
   return PluginCore::describe(as<PluginDescribeRecord>(record));
@@ -392,14 +442,13 @@ extern "C" __attribute__((visibility("default"))) uint32_t PluginCoreCallback(
   if (rules.record == Record::First && record == nullptr) return kPluginNoRecord;
   if (!isAccepted(rules.thread, threadIndex)) return kPluginWrongThread;
 
-  ThreadController& threads = instance->GetThreadController();
-  std::optional<Atomic::ScopedLock> callersSection;
-  std::optional<ThreadController::BothSectionsLock> bothSections;
-  if (rules.lock == Lock::Both || (rules.lock == Lock::BothOnUI && threadIndex == kPluginThreadUI)) {
-    bothSections.emplace(threads);
-  } else if (rules.lock != Lock::None) {
-    callersSection.emplace(*threads.GetCriticalSection(threadIndex));
+  if (operation == kPluginDestroy) return run(rules.operation, *instance, threadIndex, record);
+  NestedOperations& nested = *instance->GetNestedOperations();
+  if (needsBothSections(rules, threadIndex) && nested.isInsideHostCall()) {
+    postpone(rules, *instance, threadIndex, record);
+    return kPluginDone;
   }
-  if (rules.record == Record::InsideLock && record == nullptr) return kPluginNoRecord;
-  return run(rules.operation, *instance, threadIndex, record);
+  uint32_t const status = runLocked(rules, *instance, threadIndex, record);
+  nested.run();
+  return status;
 }

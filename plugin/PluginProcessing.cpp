@@ -135,31 +135,18 @@ void Plugin::onUITimer() {
 
 void Plugin::setSampleRateAndChannels(uint32_t /*threadIndex*/, uint32_t channelConfig, float sampleRate) {
   if (!IsUsableSampleRate(sampleRate)) return;
-  requestAudioConfiguration({channelConfig, sampleRate, false});
+  bool const same = sampleRate == m_sampleRate && channelConfig == m_channelConfig;
+  if (!same || !m_engineComplete) changeAudioConfiguration(channelConfig, sampleRate);
 }
 
 void Plugin::reinstantiate() {
   ThreadController::BothSectionsLock lock(GetThreadController());
-  requestAudioConfiguration({m_channelConfig, m_sampleRate, true});
-}
-
-/// A host may call back while an engine is being built, and ask for another configuration: that one follows
-/// right after.
-void Plugin::requestAudioConfiguration(AudioConfiguration configuration) {
-  ThreadController::BothSectionsLock lock(GetThreadController());
-  m_requestedConfiguration = configuration;
-  if (m_rebuilding) return;
-  while (m_requestedConfiguration) {
-    AudioConfiguration const next = *std::exchange(m_requestedConfiguration, {});
-    FlagScope rebuilding(m_rebuilding);
-    changeAudioConfiguration(next.channelConfig, next.force, next.sampleRate);
-  }
+  changeAudioConfiguration(m_channelConfig, m_sampleRate);
 }
 
 /// Replaces all elements by new ones, which take over the values of the old ones. Both sections are held.
-void Plugin::changeAudioConfiguration(uint32_t channelConfig, bool force, float sampleRate) {
-  bool const same = sampleRate == m_sampleRate && channelConfig == m_channelConfig;
-  if (same && m_engineComplete && !force) return;
+void Plugin::changeAudioConfiguration(uint32_t channelConfig, float sampleRate) {
+  FlagScope rebuilding(m_rebuilding);
   FlagScope reconfiguring(m_reconfiguring);
   FlagScope noticesSuppressed(m_noticesSuppressed);
   markProcessingInactive();
@@ -236,6 +223,7 @@ void Plugin::SystemDelayChanged(DSP::ElementThreadID thread) {
 }
 
 void Plugin::processingDelayChanged() {
+  m_paramSyncPending = true;
   m_systemDelayPending[kPluginThreadUI].Set(1);
   if (IsNotProcessingThread()) {
     computeSystemDelay(kPluginThreadProcessing, true);

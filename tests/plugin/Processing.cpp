@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <future>
 #include <limits>
 #include <random>
 #include <thread>
@@ -16,6 +17,9 @@ namespace {
 using Notices = std::vector<std::string>;
 
 constexpr uint32_t kSpeed = 0, kLevel = 1, kLate = 2;  // indexes of the test engine's parameters
+constexpr float kInfinity = std::numeric_limits<float>::infinity();
+constexpr float kUselessRates[] = {
+    0, -1, 1e-30f, 1, 1e30f, kInfinity, std::numeric_limits<float>::quiet_NaN()};
 
 std::vector<std::vector<float>> makeNoise(uint32_t frames) {
   std::mt19937 random(1);
@@ -305,7 +309,7 @@ TEST(Configuration, KeepsTheValuesOfBothSides) {
   TestEngine::onRebuild = [&] { ++rebuilds; };
   instance.configure(44100);
   EXPECT_EQ(rebuilds, 0);
-  for (float useless : {0.0f, -1.0f, std::numeric_limits<float>::infinity(), std::nanf("")}) {
+  for (float useless : kUselessRates) {
     instance.configure(useless);
   }
   EXPECT_EQ(rebuilds, 0);
@@ -321,7 +325,7 @@ TEST(Configuration, KeepsTheValuesOfBothSides) {
 }
 
 TEST(Configuration, StartsAtAUsualRateWhenTheHostKnowsNone) {
-  for (float useless : {0.0f, -1.0f, std::numeric_limits<float>::infinity(), std::nanf("")}) {
+  for (float useless : kUselessRates) {
     TestInstance instance(useless);
     EXPECT_EQ(instance.plugin().GetSampleRate(), 44100);
     instance.processSilence();
@@ -334,6 +338,9 @@ TEST(Configuration, LosesNoRequestThatComesDuringAnother) {
   std::vector<float> rates;
   TestEngine::onRebuild = [&] {
     rates.push_back(instance.plugin().GetSampleRate());
+    instance.plugin().sendLatencyChanged(0, 0);
+  };
+  instance.onNotice = [&] {
     if (rates.size() == 1) instance.configure(96000, 0);
   };
   instance.configure(48000);
@@ -368,15 +375,52 @@ TEST(Configuration, AFailedOneLeavesTheInstanceUsable) {
   EXPECT_EQ(instance.get(0, kLevel), 0.125f);
 }
 
+/// The notice comes from the element that the new configuration replaces.
 TEST(Configuration, MayFollowFromALatencyNotice) {
   TestEngineScope engine;
+  for (uint32_t side : {0u, 1u}) {
+    for (bool audio : {false, true}) {
+      TestInstance instance;
+      instance.call(kPluginActivate, 1);
+      if (audio) instance.processSilence();
+      instance.onNotice = [&] { instance.configure(48000, 1, side); };
+      instance.set(side, kLate, 1);
+      if (audio) instance.processSilence();
+      EXPECT_EQ(instance.plugin().GetSampleRate(), 48000);
+      EXPECT_EQ(instance.delay(0), 64u);
+      TestInstance::pump(0.15);
+      EXPECT_EQ(instance.delay(1), 64u);
+      instance.onNotice = nullptr;
+    }
+  }
+}
+
+TEST(Configuration, FromInsideABlockWaitsForNoInterface) {
+  TestEngineScope engine;
   TestInstance instance;
-  instance.onNotice = [&] { instance.configure(instance.plugin().GetSampleRate() + 1); };
-  instance.set(0, kLate, 1);
   instance.processSilence();
-  instance.set(1, kLate, 0);
+  instance.set(1, kLate, 1);  // the end of the next block tells of it
+  ThreadController& threads = instance.plugin().GetThreadController();
+  std::promise<void> interfaceIsBusy, hostHasCalled;
+  std::thread interface([&] {
+    Atomic::ScopedLock ui(*threads.GetCriticalSection(1));
+    interfaceIsBusy.set_value();
+    hostHasCalled.get_future().wait();
+    Atomic::ScopedLock processing(*threads.GetCriticalSection(0));  // free only when the block is over
+    EXPECT_EQ(instance.plugin().GetSampleRate(), 44100);
+  });
+  interfaceIsBusy.get_future().wait();
+  instance.onNotice = [&] {
+    instance.onNotice = nullptr;
+    instance.configure(48000, 1, 0);
+    PluginResultRecord flushed{};
+    EXPECT_EQ(instance.call(kPluginFlushElementCommands, 0, &flushed), 0u);
+    EXPECT_EQ(flushed.result, 64u);
+    hostHasCalled.set_value();
+  };
   instance.processSilence();
-  EXPECT_EQ(instance.delay(0), 0u);
+  EXPECT_EQ(instance.plugin().GetSampleRate(), 48000);
+  interface.join();
 }
 
 }  // namespace

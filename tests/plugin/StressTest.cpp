@@ -64,7 +64,8 @@ class Bundle {
     if (m_library == nullptr) return;
     m_entry = reinterpret_cast<PluginCoreCallbackFunction>(dlsym(m_library, "PluginCoreCallback"));
     auto const request = std::make_unique<PluginCreateRecord>();
-    request->hostCallback = [](uint32_t, uint32_t, uint32_t, uint64_t, void*) { return 0u; };
+    request->hostCallback = &Bundle::answer;
+    request->hostContext = reinterpret_cast<uint64_t>(this);
     std::strcpy(request->bundlePath, TARVO_BUILD_DIR "/Tarvo.bundle");
     request->instance = &m_instance;
     request->sampleRate = 44100;
@@ -81,6 +82,14 @@ class Bundle {
   }
 
  private:
+  /// Asks back right away when the latency changes.
+  static uint32_t answer(uint32_t, uint32_t operation, uint32_t argument, uint64_t context, void*) {
+    auto& self = *reinterpret_cast<Bundle*>(context);
+    PluginResultRecord delay{};
+    if (operation == kHostLatencyChanged) self.call(kPluginFlushElementCommands, argument, &delay);
+    return 0;
+  }
+
   void* m_library = nullptr;
   PluginCoreCallbackFunction m_entry = nullptr;
   PluginCore* m_instance = nullptr;
