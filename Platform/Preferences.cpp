@@ -344,8 +344,8 @@ class Domain {
   }
 
   const std::string m_path;
-  std::mutex
-      m_writing;  // held while the file is read or written, so that readers of values don't wait for that
+  // Held while the file is read or written; readers of values don't wait for that.
+  std::mutex m_writing;
   Stamp m_stamp;
   mutable std::mutex m_lock;  // guards what follows
   Values m_values;

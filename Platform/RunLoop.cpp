@@ -94,8 +94,8 @@ RunLoop::TimerId RunLoop::add(Timer timer) {
 }
 
 void RunLoop::removeTimer(TimerId timer) {
-  std::shared_ptr<Timer>
-      removed;  // outlives the lock: what the callback holds may call back here when it dies
+  // Outlives the lock: what the callback holds may call back here when it dies.
+  std::shared_ptr<Timer> removed;
   std::lock_guard lock(m_lock);
   auto found = m_timers.find(timer);
   if (found == m_timers.end()) return;

@@ -13,6 +13,7 @@
 
 #include "Platform/Descriptor.h"
 #include "Platform/Folders.h"
+#include "Platform/RenameFile.h"
 
 // A trash is a folder with the items in "files/" and, for each of them, the old path and the date in
 // "info/<name>.trashinfo". Every desktop of the system reads it.
@@ -105,8 +106,7 @@ std::error_code moveAs(fs::path const& name, fs::path const& item, Trash const& 
   if (!file) return lastError();
   std::error_code error;
   if (!file.write(describe(item, trash.base)) || !file.close() ||
-      renameat2(AT_FDCWD, item.c_str(), AT_FDCWD, (trash.folder / "files" / name).c_str(),
-                RENAME_NOREPLACE) != 0) {
+      !renameWithoutReplacing(item, trash.folder / "files" / name)) {
     error = lastError();
     unlink(info.c_str());
   }

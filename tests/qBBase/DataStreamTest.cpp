@@ -99,6 +99,7 @@ TEST(DataStream, ReadingPastTheEndTakesNothing) {
   EXPECT_EQ(failureOf([&] { stream.GetShort(); }), "Can't extract 2 bytes at position 3, total size 4");
   EXPECT_EQ(stream.GetPosition(), 3u);
   stream.SetPosition(0xFFFFFFFF);
+  EXPECT_EQ(stream.GetBytesRemaining(), 0u);
   EXPECT_EQ(failureOf([&] { stream.GetShort(); }),
             "Can't extract 2 bytes at position 4294967295, total size 4");
 

@@ -40,6 +40,7 @@ TEST(XMLSAXParserTest, ReportsEventsInOrder) {
       {"<a>text<b x='1' y='&lt;2'/></a>", true, "<a>[text]<b x=1 y=<2></b></a>"},
       {"<?xml version='1.0'?>\n<a>\n <!-- no --> <b></b>\n</a>", true, "<a><b></b></a>"},
       {"<s:a xmlns:s='u'>&amp;\xC3\xA9</s:a>", true, "<s:a xmlns:s=u>[&\xC3\xA9]</s:a>"},
+      {"<a undeclared:x='1'/>", true, "<a undeclared:x=1></a>"},
       {"<a><b>half</b><c", false, "<a><b>[half]</b>"},
       {"<a><b></a>", false, "<a><b>"},
       {"", false, ""},

@@ -62,7 +62,9 @@ double DataStream::GetDouble() {
 }
 
 unsigned int DataStream::GetBytesRemaining() const {
-  return GetSize() - GetPosition();
+  const unsigned int position = GetPosition();
+  const unsigned int size = GetSize();
+  return position < size ? size - position : 0;
 }
 
 void DataStream::Skip(int amount) {

@@ -95,6 +95,7 @@ class DataStream : public noncopyable {
   virtual bool AtEnd() const = 0;
   virtual unsigned int GetPosition() const = 0;
   virtual unsigned int GetSize() const = 0;
+  /// 0 when the position lies beyond the end.
   virtual unsigned int GetBytesRemaining() const;
   virtual void SetPosition(unsigned int position) = 0;
   /// A negative amount moves back.

@@ -10,8 +10,10 @@ namespace Util {
 /// The encoding of values, shared by the streams. `Stream` derives from this class and moves the bytes:
 ///
 ///     template <typename T> void readValue(T& value);
-///     template <typename T> void writeValue(T value, T const& stored);  // `stored` is what goes into the
-///     stream void writeText(String const& text);                              // never empty
+///     template <typename T> void writeValue(T value, T const& stored);
+///     void writeText(String const& text);
+///
+/// `stored` is `value` in the byte order of the stream, and `text` is never empty.
 template <typename Stream>
 class DataStreamEncoding : public DataStream {
  public:

@@ -15,6 +15,7 @@
 #include <utility>
 
 #include "Platform/Descriptor.h"
+#include "Platform/RenameFile.h"
 #include "Platform/Trash.h"
 #include "qBBase/Util/Exception.h"
 #include "qBBase/Util/Path.h"
@@ -23,6 +24,7 @@ namespace Util {
 namespace {
 
 using Platform::Descriptor;
+using Platform::renameWithoutReplacing;
 using Code = Exception::FileIO::Code;
 
 struct OpenMode {
@@ -40,16 +42,6 @@ OpenMode chooseMode(uint32_t flags) {
                   : OpenMode{"w", O_WRONLY | O_CREAT | O_TRUNC};
   if (!(flags & File::kRead) || flags & File::kTruncate) return {"w+", O_RDWR | O_CREAT | O_TRUNC};
   return append ? OpenMode{"a+", O_RDWR | O_CREAT | O_APPEND} : OpenMode{"r+", O_RDWR};
-}
-
-/// Renames `from` unless something is at `to`; also on file systems that can't do that by themselves.
-bool renameWithoutReplacing(const char* from, const char* to) {
-  if (renameat2(AT_FDCWD, from, AT_FDCWD, to, RENAME_NOREPLACE) == 0) return true;
-  if (errno != EINVAL && errno != ENOSYS) return false;
-  if (link(from, to) == 0) return unlink(from) == 0;
-  if (errno == EEXIST) return false;
-  struct stat status;  // a folder, or no links here
-  return lstat(to, &status) != 0 && errno == ENOENT && rename(from, to) == 0;
 }
 
 bool copyData(Descriptor const& from, Descriptor const& to) {
@@ -97,7 +89,7 @@ bool copyFile(String const& source, String const& destination, bool replace) {
   const bool copied = copyData(from, to) && copyAttributes(from, to) &&
                       fchmod(to.get(), sourceStatus.st_mode & 07777) == 0 && to.close() &&
                       (replace ? rename(temporary.c_str(), destination.CStr()) == 0
-                               : renameWithoutReplacing(temporary.c_str(), destination.CStr()));
+                               : renameWithoutReplacing(temporary, destination.CStr()));
   if (!copied) unlink(temporary.c_str());
   return copied;
 }

@@ -54,8 +54,8 @@ class Thread : public noncopyable {
 
   const String m_name;
   const uint32_t m_priority;
-  const std::unique_ptr<Atomic::CriticalSection>
-      m_lock;  // guards the rest; never held while a thread is joined
+  // Guards what follows; never held while a thread is joined.
+  const std::unique_ptr<Atomic::CriticalSection> m_lock;
   std::condition_variable_any m_finished;
   State m_state = State::kIdle;
   std::thread m_thread;

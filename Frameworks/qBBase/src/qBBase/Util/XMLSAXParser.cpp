@@ -10,10 +10,6 @@
 namespace Util {
 namespace {
 
-const xmlChar* xmlText(const char* text) {
-  return reinterpret_cast<const xmlChar*>(text);
-}
-
 const char* plainText(const xmlChar* text) {
   return text ? reinterpret_cast<const char*>(text) : "";
 }
@@ -117,14 +113,25 @@ void XMLSAXParser::reportElement(XMLSAXParserHandler& handler) {
   if (isEmpty) handler.EndElement(plainText(name.get()));
 }
 
+/// Compares the names as they are written: the library's own search misses those with a prefix that the
+/// document doesn't declare.
+bool XMLSAXParser::moveToAttribute(const char* name) {
+  if (!m_reader) return false;
+  while (xmlTextReaderMoveToNextAttribute(m_reader.get()) == 1) {
+    if (std::strcmp(plainText(xmlTextReaderConstName(m_reader.get())), name) == 0) return true;
+  }
+  xmlTextReaderMoveToElement(m_reader.get());
+  return false;
+}
+
 bool XMLSAXParser::HasAttribute(const char* name) {
-  if (!m_reader || xmlTextReaderMoveToAttribute(m_reader.get(), xmlText(name)) != 1) return false;
+  if (!moveToAttribute(name)) return false;
   xmlTextReaderMoveToElement(m_reader.get());
   return true;
 }
 
 String XMLSAXParser::GetAttribute(const char* name) {
-  if (!m_reader || xmlTextReaderMoveToAttribute(m_reader.get(), xmlText(name)) != 1) return {};
+  if (!moveToAttribute(name)) return {};
   String value = plainText(xmlTextReaderConstValue(m_reader.get()));
   xmlTextReaderMoveToElement(m_reader.get());
   return value;

@@ -67,6 +67,8 @@ class XMLSAXParser : public noncopyable {
   /// Takes the open document over; null is one that can't be opened.
   bool parse(FILE* document, const char* baseURL);
   void reportElement(XMLSAXParserHandler& handler);
+  /// On success the reader must be moved back to the element.
+  bool moveToAttribute(const char* name);
 
   XMLSAXParserHandler* m_handler;
   std::unique_ptr<_xmlTextReader, Release> m_reader;
