@@ -9,6 +9,7 @@
 #include <cmath>
 #include <cstring>
 #include <filesystem>
+#include <string_view>
 
 #include "host/UserError.h"
 
@@ -20,27 +21,34 @@ std::string lowerExtension(std::string const& path) {
   return extension.empty() ? extension : extension.substr(1);
 }
 
-/// The file type that the name's extension stands for, or `fallback` when libsndfile knows none.
-int findType(std::string const& path, int fallback) {
-  std::string const extension = lowerExtension(path);
-  if (extension == "wav" || extension.empty()) {
-    return extension.empty() || fallback == SF_FORMAT_WAVEX || fallback == SF_FORMAT_RF64 ? fallback
-                                                                                          : SF_FORMAT_WAV;
-  }
-  if (extension == "aif") return SF_FORMAT_AIFF;
+/// The format with this extension in one of libsndfile's lists; 0 when there is none.
+int searchFormats(int countCommand, int formatCommand, std::string const& extension) {
   int count = 0;
-  sf_command(nullptr, SFC_GET_FORMAT_MAJOR_COUNT, &count, sizeof count);
+  sf_command(nullptr, countCommand, &count, sizeof count);
   for (int i = 0; i < count; ++i) {
-    SF_FORMAT_INFO type{i, nullptr, nullptr};
-    sf_command(nullptr, SFC_GET_FORMAT_MAJOR, &type, sizeof type);
-    if (extension == type.extension) return type.format & SF_FORMAT_TYPEMASK;
+    SF_FORMAT_INFO info{i, nullptr, nullptr};
+    sf_command(nullptr, formatCommand, &info, sizeof info);
+    if (extension == info.extension) return info.format;
   }
-  return fallback;
+  return 0;
+}
+
+/// The file type that the name's extension stands for, with the sample format where the extension names that
+/// as well ("ogg", "opus", "mp3"). Without an extension that libsndfile knows, the type of `format`.
+int findType(std::string const& path, int format) {
+  int const type = format & SF_FORMAT_TYPEMASK;
+  std::string const extension = lowerExtension(path);
+  if (extension == "wav") return type == SF_FORMAT_WAVEX || type == SF_FORMAT_RF64 ? type : SF_FORMAT_WAV;
+  if (extension == "aif") return SF_FORMAT_AIFF;
+  int found = searchFormats(SFC_GET_FORMAT_MAJOR_COUNT, SFC_GET_FORMAT_MAJOR, extension);
+  if (found == 0) found = searchFormats(SFC_GET_SIMPLE_FORMAT_COUNT, SFC_GET_SIMPLE_FORMAT, extension);
+  return found != 0 ? found : type;
 }
 
 /// The format for the file's type with the sample format of `format`, else the finest that the type has.
 int findFormat(std::string const& path, int format, SF_INFO info) {
-  int const type = findType(path, format & SF_FORMAT_TYPEMASK);
+  int const type = findType(path, format);
+  if ((type & SF_FORMAT_SUBMASK) != 0) return type;
   info.format = type == (format & SF_FORMAT_TYPEMASK) ? format : type | (format & SF_FORMAT_SUBMASK);
   if (sf_format_check(&info)) return info.format;
   for (int samples : {SF_FORMAT_FLOAT, SF_FORMAT_PCM_24, SF_FORMAT_PCM_16, SF_FORMAT_VORBIS, SF_FORMAT_OPUS,
@@ -70,6 +78,14 @@ int wholeBits(int format) {
     default:
       return 0;
   }
+}
+
+/// libsndfile's own words as the end of a sentence.
+std::string toReason(const char* text) {
+  std::string_view reason = text;
+  constexpr std::string_view kPrefix = "Error : ";
+  if (reason.starts_with(kPrefix)) reason.remove_prefix(kPrefix.size());
+  return std::string(reason) + (reason.ends_with('.') ? "" : ".");
 }
 
 /// Why a file couldn't be opened as sound.
@@ -103,7 +119,7 @@ AudioWriter::AudioWriter(std::string const& path, int format, unsigned sampleRat
   m_info.channels = static_cast<int>(channels);
   m_info.format = findFormat(path, format, m_info);
   m_file.reset(sf_open_fd(m_replacement.descriptor(), SFM_WRITE, &m_info, SF_FALSE));
-  if (!m_file) throw UserError("Can't write \"" + path + "\": " + sf_strerror(nullptr));
+  if (!m_file) throw UserError("Can't write \"" + path + "\": " + toReason(sf_strerror(nullptr)));
   sf_command(m_file.get(), SFC_SET_CLIPPING, nullptr, SF_TRUE);
 }
 
@@ -111,7 +127,7 @@ void AudioWriter::write(float const* samples, unsigned frames) {
   sf_count_t const written = wholeBits(m_info.format) != 0 ? writeWhole(samples, frames)
                                                            : sf_writef_float(m_file.get(), samples, frames);
   if (written != static_cast<sf_count_t>(frames)) {
-    throw UserError("Can't write \"" + m_path + "\": " + sf_strerror(m_file.get()));
+    throw UserError("Can't write \"" + m_path + "\": " + toReason(sf_strerror(m_file.get())));
   }
 }
 
@@ -135,7 +151,8 @@ void AudioWriter::finish() {
   int const error = sf_error(m_file.get());
   int const closed = sf_close(m_file.release());
   if (error != 0 || closed != 0) {
-    throw UserError("Can't write \"" + m_path + "\": " + sf_error_number(error != 0 ? error : closed));
+    throw UserError("Can't write \"" + m_path +
+                    "\": " + toReason(sf_error_number(error != 0 ? error : closed)));
   }
   m_replacement.commit();
 }

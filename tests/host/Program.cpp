@@ -116,6 +116,22 @@ TEST_F(Program, KeepsFormatLengthAndEverySampleOfAnEffectThatOnlyDelays) {
   }
 }
 
+TEST_F(Program, WritesTheKindOfFileThatItsNameAsksFor) {
+  writeTone("in.wav", SF_FORMAT_WAV | SF_FORMAT_PCM_16);
+  std::pair<const char*, int> const cases[] = {{"out.FLAC", SF_FORMAT_FLAC | SF_FORMAT_PCM_16},
+                                               {"out.aif", SF_FORMAT_AIFF | SF_FORMAT_PCM_16},
+                                               {"out.ogg", SF_FORMAT_OGG | SF_FORMAT_VORBIS},
+                                               {"out.mp3", SF_FORMAT_MPEG | SF_FORMAT_MPEG_LAYER_III},
+                                               {"out", SF_FORMAT_WAV | SF_FORMAT_PCM_16}};
+  for (auto const& [name, format] : cases) {
+    Result const result = run(std::string("in.wav ") + name);
+    EXPECT_EQ(result.status, 0) << result.text;
+    SF_INFO info{};
+    read(name, &info);
+    EXPECT_EQ(info.format, format) << name;
+  }
+}
+
 TEST_F(Program, ChangesParametersOnTheExactFrame) {
   std::vector<int> const before = writeTone("in.wav", SF_FORMAT_WAV | SF_FORMAT_PCM_16, 1);
   Result const result =
@@ -157,6 +173,7 @@ TEST_F(Program, SaysInOneSentenceWhatIsWrongAndWritesNothing) {
            "silent.wav out.wav",
            "folder out.wav",
            "in.wav folder",
+           "in.wav out.opus",  // which has no 44100 Hz
            "in.wav nowhere/out.wav",
            "in.wav /dev/null",
            "in.wav",

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <cstdio>
 #include <cstring>
 #include <memory>
 #include <stdexcept>
@@ -70,6 +71,17 @@ constexpr Case kCases[] = {
     {39, {5, 5, 5}, {0, 0, 2}, {kAudio, kUI, kNo}},
 };
 // clang-format on
+
+/// Everything else would clash with other plug-ins in the same host.
+TEST(EntryPoint, IsTheOnlyNameThatTheBundleExports) {
+  FILE* names = popen("nm -D --defined-only " TARVO_BUILD_DIR "/Tarvo.bundle/Contents/Linux/Tarvo.so", "r");
+  ASSERT_NE(names, nullptr);
+  char name[64];
+  EXPECT_EQ(fscanf(names, "%*s %*s %63s", name), 1);
+  EXPECT_STREQ(name, "PluginCoreCallback");
+  EXPECT_EQ(fscanf(names, "%63s", name), EOF) << name;
+  pclose(names);
+}
 
 TEST(EntryPoint, ChecksEveryOperationBeforeItRuns) {
   FakePlugin plugin;
