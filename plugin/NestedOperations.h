@@ -17,7 +17,7 @@ class NestedOperations {
  public:
   NestedOperations();
 
-  /// The calling thread is inside a callback of the host while it lives.
+  /// The calling thread is inside a callback of the host while it lives, where elements may be at work.
   class HostCall {
    public:
     explicit HostCall(NestedOperations& operations);

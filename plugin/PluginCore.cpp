@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <optional>
 
 #include "plugin/PluginDefinition.h"
 #include "plugin/PluginFactory.h"
@@ -124,6 +125,11 @@ int32_t constrain(int32_t value, checked_value<unsigned> minimum, checked_value<
   return value;
 }
 
+/// The main thread sends the others on its way into or out of user-interface code.
+bool mayInterruptElements(uint32_t operation) {
+  return operation != kHostUICodeEntered && operation != kHostUICodeLeft && operation != kHostProperty;
+}
+
 }  // namespace
 
 uint32_t HookCallWrapper::operator()(uint32_t version, uint32_t operation, uint32_t argument,
@@ -132,7 +138,8 @@ uint32_t HookCallWrapper::operator()(uint32_t version, uint32_t operation, uint3
   std::shared_ptr<PluginCore*> const instance = m_instance;
   Hook const after = m_after;
   std::shared_ptr<NestedOperations> const nested = (*instance)->GetNestedOperations();
-  NestedOperations::HostCall hostCall(*nested);
+  std::optional<NestedOperations::HostCall> interruption;
+  if (mayInterruptElements(operation)) interruption.emplace(*nested);
   ((*instance)->*m_before)();
   uint32_t const status = m_host(version, operation, argument, context, record);
   if (*instance != nullptr) ((*instance)->*after)();

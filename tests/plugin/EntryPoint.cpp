@@ -6,6 +6,7 @@
 #include <cstring>
 #include <memory>
 #include <stdexcept>
+#include <utility>
 
 #include "tests/plugin/FakePlugin.h"
 
@@ -149,6 +150,32 @@ TEST(EntryPoint, AudioGoesOnWhileANewConfigurationWaitsForAnOpenMenu) {
   ui->Unlock();
   configuring.join();
   EXPECT_TRUE(configured);
+}
+
+/// Asks for a flush, a settle and a new configuration from inside its callback.
+uint32_t askFromCallback(uint32_t, uint32_t, uint32_t, uint64_t context, void*) {
+  auto& plugin = *reinterpret_cast<FakePlugin*>(context);
+  plugin.heldSections = kNo;
+  uint64_t record = 0;
+  for (uint32_t operation : {19u, 20u, 17u}) EXPECT_EQ(call(operation, 1, &plugin, &record), 0u);
+  return 0;
+}
+
+TEST(EntryPoint, WhatAHostAsksForInsideANoticeWaitsForTheEndOfTheOuterCall) {
+  FakePlugin plugin(askFromCallback);
+  uint32_t record[2] = {};
+  bool hasSent = false;
+  plugin.during = [&] {
+    if (std::exchange(hasSent, true)) return;
+    plugin.sendLatencyChanged(0, 64);
+    EXPECT_EQ(plugin.heldSections, kAudio);  // a flush answers the present delay
+  };
+  EXPECT_EQ(call(11, 0, &plugin, record), 0u);
+  EXPECT_EQ(plugin.heldSections, kBoth);
+  EXPECT_EQ(plugin.findHeldSections(), kFree);
+
+  plugin.sendUICodeLeft();  // interrupts nothing
+  EXPECT_EQ(plugin.heldSections, kBoth);
 }
 
 TEST(EntryPoint, TakingBothSectionsDeadlocksInNoOrder) {

@@ -11,7 +11,7 @@ class FakePlugin : public PluginCore {
   static constexpr int kNotCalled = -1, kNone = 0, kProcessing = 1, kUI = 2, kBoth = 3;
 
   explicit FakePlugin(PluginHostCallback host = nullptr, PluginCreationBlock const& block = {})
-      : PluginCore(host, 0, "", block) {}
+      : PluginCore(host, reinterpret_cast<uint64_t>(this), "", block) {}
 
   int heldSections = kNotCalled;
   std::function<void()> during;  ///< runs inside every operation
