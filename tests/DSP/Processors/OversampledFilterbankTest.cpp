@@ -1,0 +1,113 @@
+#include "DSP/Processors/OversampledFilterbank.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+#include <vector>
+
+#include "tests/Support/AllocationCounter.h"
+
+namespace {
+
+using Bank = DSP::OversampledFilterbank;
+
+/// For each window shape.
+class FilterbankWindows : public testing::TestWithParam<float> {};
+
+TEST_P(FilterbankWindows, OverlapToTheInputDelayed) {
+  // Longer windows than hops, shorter ones than the transform.
+  constexpr int kChannels = 2, kHop = 16, kLength = 128, kFFT = 256, kFrames = 3000;
+  Bank bank;
+  bank.Configure(kFFT, kHop, kLength, GetParam());
+  bank.Setup(kChannels, 48000, 160);
+  ASSERT_EQ(bank.GetLatency(), kLength - kHop);
+
+  std::mt19937 random(1);
+  std::uniform_real_distribution<float> level(-1, 1);
+  std::vector<float> input[kChannels], output[kChannels], spectra[kChannels];
+  for (int c = 0; c < kChannels; ++c) {
+    for (int i = 0; i < kFrames; ++i) input[c].push_back(level(random));
+    output[c].resize(kFrames);
+    spectra[c].resize(10 * (kFFT + 2) + 3);
+  }
+  const float* const inputs[] = {input[0].data(), input[1].data()};
+  float* const outputs[] = {output[0].data(), output[1].data()};
+  float* const bins[] = {spectra[0].data(), spectra[1].data()};
+
+  int done = 0;
+  AllocationCounter allocations;
+  for (int hops = 1; done + hops * kHop <= kFrames; hops = hops % 10 + 1) {
+    bank.Analyze(inputs, hops * kHop, bins, done, 3);
+    bank.Synthesize(outputs, hops * kHop, bins, done, 3);
+    done += hops * kHop;
+  }
+  EXPECT_EQ(allocations.Count(), 0u);
+
+  for (int c = 0; c < kChannels; ++c) {
+    for (int i = 0; i < done; ++i) {
+      const float expected = i < bank.GetLatency() ? 0 : input[c][i - bank.GetLatency()];
+      ASSERT_NEAR(output[c][i], expected, 2e-5) << "channel " << c << ", frame " << i;
+    }
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Reconstructing, FilterbankWindows,
+                         testing::Values(Bank::kHannWindow, Bank::kBlackmanWindow, 4.0f));
+
+TEST(OversampledFilterbank, WindowProductsSumToTheHop) {
+  for (float shape : {0.5f, 4.0f, Bank::kHannWindow, Bank::kBlackmanWindow, Bank::kSincWindow}) {
+    for (int length : {256, 101}) {
+      Bank bank;
+      bank.Configure(256, 32, length, shape);
+      double sum = 0;
+      for (int n = 0; n < length; ++n) sum += bank.GetAnalysisWindow()[n] * bank.GetSynthesisWindow()[n];
+      EXPECT_NEAR(sum, 32, 1e-3) << "shape " << shape << ", length " << length;
+    }
+  }
+}
+
+TEST(OversampledFilterbank, ResolutionChoosesTheTransform) {
+  struct Case {
+    float resolution;
+    int fftSize;
+  };
+  // 0.7 * 44100 * 0.05 is 1543.5. Without a limit, an absurd resolution would double the size for ever.
+  for (const Case& c : {Case{0.05f, 2048}, Case{0, 8}, Case{NAN, 8}}) {
+    Bank bank;
+    bank.Setup(1, 44100, 512);
+    bank.ConfigureForResolution(8, Bank::kFullLength, c.resolution, Bank::kBlackmanWindow);
+    EXPECT_EQ(bank.GetFFTSize(), c.fftSize);
+    EXPECT_EQ(bank.GetHopSize(), c.fftSize / 8);
+    EXPECT_EQ(bank.GetHopSize(), int(Bank::ComputeHopSize(8, 44100, c.resolution)));
+    EXPECT_EQ(bank.GetLatency(), int(Bank::ComputeLatency(8, -1, 44100, c.resolution)));
+  }
+  EXPECT_EQ(Bank::ComputeHopSize(8, 44100, 1e9f), (1u << 24) / 8);
+}
+
+TEST(OversampledFilterbank, BandsTileTheSpectrum) {
+  Bank bank;
+  bank.Configure(8, 1, 8, Bank::kHannWindow);
+  bank.Setup(1, 8000, 8);
+  EXPECT_EQ(bank.GetBandLowEdges(), (std::vector<float>{0, 500, 1500, 2500, 3500}));
+  EXPECT_EQ(bank.GetBandHighEdges(), (std::vector<float>{500, 1500, 2500, 3500, 4000}));
+}
+
+TEST(OversampledFilterbank, ResetForgetsThePast) {
+  Bank bank;
+  bank.Setup(1, 48000, 64);
+  bank.Configure(64, 8, 64, Bank::kHannWindow);
+  std::vector<float> input(64, 1), output(64), spectra(8 * 66);
+  const float* const inputs[] = {input.data()};
+  float* const outputs[] = {output.data()};
+  float* const bins[] = {spectra.data()};
+  bank.Analyze(inputs, 64, bins, 0, 0);
+  bank.Synthesize(outputs, 64, bins, 0, 0);
+  bank.Reset();
+  std::fill(input.begin(), input.end(), 0.0f);
+  bank.Analyze(inputs, 64, bins, 0, 0);
+  bank.Synthesize(outputs, 64, bins, 0, 0);
+  EXPECT_EQ(output, std::vector<float>(64));
+}
+
+}  // namespace
