@@ -35,15 +35,19 @@ void processSilence(Level& level) {
   level.Process(kFrames, channels);
 }
 
-/// Processes blocks on a thread of its own while the caller is the user interface. It waits for the user
-/// interface to come round now and then, as real time would have it do.
+/// Processes blocks on a thread of its own while the caller is the user interface. Neither side runs far
+/// ahead of the other, as real time would have it.
 class AudioThread {
  public:
   AudioThread(Level& level, int blocks) : m_thread([this, &level, blocks] { run(level, blocks); }) {}
   ~AudioThread() { m_thread.join(); }
 
   bool IsRunning() const { return !m_done; }
-  void UserInterfaceCameRound() { ++m_rounds; }
+  void UserInterfaceCameRound() {
+    const int seen = m_blocks;
+    ++m_rounds;
+    while (!m_done && m_blocks == seen) std::this_thread::yield();
+  }
   std::size_t GetAllocations() const { return m_allocations; }
 
  private:
@@ -57,12 +61,14 @@ class AudioThread {
       const AllocationCounter counter;
       level.Process(kFrames, channels);
       m_allocations += counter.Count();
+      ++m_blocks;
     }
     m_done = true;
   }
 
   std::atomic<bool> m_done = false;
   std::atomic<int> m_rounds = 0;
+  std::atomic<int> m_blocks = 0;
   std::atomic<std::size_t> m_allocations = 0;
   std::thread m_thread;
 };
