@@ -53,7 +53,7 @@ Tarvo::Tarvo(ElementHost* host, float sampleRate, ChannelConfig config)
   registerParams();
 
   // Every handler has run by now, with its default.
-  m_noise.PrepareNoiseTables(RecordNoise::FindRecordings());
+  m_noise.PrepareNoiseTables(NoiseTables::FindRecordings());
   m_noise.ScheduleScratches(m_scratchPercent, false);
   m_noise.ScheduleDust(m_dustPercent, false);
   m_filters.UpdateWearFilters(m_wearPercent, false);

@@ -5,13 +5,8 @@
 #include <cstdlib>
 #include <utility>
 
-#include "DSP/Processors/Resampler.h"
-#include "qBBase/Util/ResourceManager.h"
-
 namespace DSP::Tarvo {
 namespace {
-
-constexpr float kRecordingRate = 44100;
 
 /// Uniform from 0 to 1; the few largest draws round up to exactly 1.
 float randomFraction() {
@@ -20,31 +15,6 @@ float randomFraction() {
 
 std::uint32_t roundedCount(float value) {
   return static_cast<std::uint32_t>(std::round(value));
-}
-
-RecordNoise::Recording findRecording(const String& name) {
-  const auto [data, size] = ResourceManager::Instance().GetResourceData(String("DSP/Noise/") + name + ".pcm");
-  return {reinterpret_cast<const std::int16_t*>(data), size / 2};
-}
-
-/// Calls `write` with the index of each output, its neighbour in the source and the way between that one and
-/// the next.
-template <typename Write>
-std::uint32_t walkLinearly(std::uint32_t frames, float ratio, Write write) {
-  if (frames < 2) return 0;
-  double position = 0;
-  std::uint32_t written = 0;
-  for (std::uint32_t index = 0; index < frames - 1; index = static_cast<std::uint32_t>(position)) {
-    write(written++, index, static_cast<float>(position - index));
-    position += ratio;
-  }
-  return written;
-}
-
-float interpolate(std::int16_t from, std::int16_t to, float way) {
-  const float a = from * 0x1p-15f;
-  const float b = to * 0x1p-15f;
-  return a + (b - a) * way;
 }
 
 }  // namespace
@@ -73,36 +43,6 @@ float GainSmoother::Next() {
   return current;
 }
 
-std::uint32_t ResampledLength(std::uint32_t count, float ratio) {
-  return count < 2 ? 0 : static_cast<std::uint32_t>(static_cast<float>(count - 1) / ratio);
-}
-
-std::uint32_t ResampleLinear(std::uint32_t count, const std::int16_t* source, float* destination,
-                             float ratio) {
-  return walkLinearly(count, ratio, [&](std::uint32_t to, std::uint32_t from, float way) {
-    destination[to] = interpolate(source[from], source[from + 1], way);
-  });
-}
-
-std::uint32_t ResampleLinearStereo(std::uint32_t count, const std::int16_t* source, float* left, float* right,
-                                   float ratio) {
-  return walkLinearly(count / 2, ratio, [&](std::uint32_t to, std::uint32_t from, float way) {
-    left[to] = interpolate(source[2 * from], source[2 * from + 2], way);
-    right[to] = interpolate(source[2 * from + 1], source[2 * from + 3], way);
-  });
-}
-
-RecordNoise::Recordings RecordNoise::FindRecordings() {
-  Recordings recordings;
-  for (std::uint32_t i = 0; i < kDustCount; ++i) recordings.dust[i] = findRecording(String("Dust%1").Arg(i));
-  for (std::uint32_t i = 0; i < kScratchCount; ++i) {
-    recordings.scratch[i] = findRecording(String("Scratch%1").Arg(i));
-  }
-  recordings.mechanical = findRecording("Mechanical");
-  recordings.electrical = findRecording("Electrical");
-  return recordings;
-}
-
 RecordNoise::RecordNoise(float sampleRate) : m_sampleRate(sampleRate) {
   for (GainSmoother* gain : {&mechanicalGain, &electricalGain, &dustGain, &scratchGain}) {
     gain->SetSampleRate(sampleRate);
@@ -110,52 +50,8 @@ RecordNoise::RecordNoise(float sampleRate) : m_sampleRate(sampleRate) {
   m_scratches.reserve(kMaxScratchEvents);
 }
 
-void RecordNoise::PrepareNoiseTables(const Recordings& recordings) {
-  const float ratio = kRecordingRate / m_sampleRate;
-  const auto fillMono = [&](const Recording& recording, std::vector<float>& table) {
-    table.resize(ResampledLength(recording.count, ratio) + 5);
-    table.resize(ResampleLinear(recording.count, recording.samples, table.data(), ratio));
-  };
-
-  for (std::uint32_t i = 0; i < kDustCount; ++i) fillMono(recordings.dust[i], m_tables[i]);
-  for (std::uint32_t i = 0; i < kScratchCount; ++i) {
-    const Recording& recording = recordings.scratch[i];
-    std::vector<float>& left = m_tables[kFirstScratchTable + 2 * i];
-    std::vector<float>& right = m_tables[kFirstScratchTable + 2 * i + 1];
-    left.resize(ResampledLength(recording.count / 2, ratio) + 5);
-    right.resize(left.size());
-    left.resize(ResampleLinearStereo(recording.count, recording.samples, left.data(), right.data(), ratio));
-    right.resize(left.size());
-  }
-  prepareMechanicalTables(recordings.mechanical);
-  fillMono(recordings.electrical, m_tables[kElectricalTable]);
-
-  // What is played must have a length.
-  for (std::vector<float>& table : m_tables) {
-    if (table.empty()) table.resize(4);
-  }
-}
-
-void RecordNoise::prepareMechanicalTables(const Recording& recording) {
-  const std::uint32_t frames = recording.count / 2;
-  if (frames == 0) return;
-  std::vector<std::int16_t> halves[2] = {std::vector<std::int16_t>(frames),
-                                         std::vector<std::int16_t>(frames)};
-  IPP::SplitPairs_Short(frames, recording.samples, halves[0].data(), halves[1].data());
-
-  std::vector<float> sides[2] = {std::vector<float>(frames), std::vector<float>(frames)};
-  for (int side = 0; side < 2; ++side) {
-    IPP::Convert_Short_Float_Scaled(frames, halves[side].data(), sides[side].data(), 15);
-  }
-  if (m_sampleRate != kRecordingRate) {
-    // Takes the recording as a loop, so it stays one.
-    const float* sources[2] = {sides[0].data(), sides[1].data()};
-    std::vector<std::vector<float>> resampled;
-    Resampler::ResampleChannels(static_cast<std::uint32_t>(kRecordingRate),
-                                static_cast<std::uint32_t>(m_sampleRate), frames, 2, sources, resampled, {});
-    for (int side = 0; side < 2; ++side) sides[side].swap(resampled[side]);
-  }
-  for (int side = 0; side < 2; ++side) m_tables[kMechanicalTable + side].swap(sides[side]);
+void RecordNoise::PrepareNoiseTables(const NoiseTables::Recordings& recordings) {
+  m_tables = NoiseTables::Get(recordings, m_sampleRate);
 }
 
 void RecordNoise::ScheduleDust(float dustPercent, bool keepPlaying) {
@@ -170,7 +66,7 @@ void RecordNoise::ScheduleDust(float dustPercent, bool keepPlaying) {
   const float span = kLongestWait * m_sampleRate * (1 - dustPercent / 100);
   m_dustWait = roundedCount(randomFraction() * span);
   m_dustScheduled = true;
-  m_dustRecording = static_cast<std::uint32_t>(std::rand()) % kDustCount;
+  m_dustRecording = static_cast<std::uint32_t>(std::rand()) % NoiseTables::kDustCount;
   m_dustPosition = 0;
 }
 
@@ -184,7 +80,7 @@ void RecordNoise::ScheduleScratches(float scratchPercent, bool keepPlaying) {
   m_scratches.resize(count);
   for (ScratchEvent& event : m_scratches) {
     if (keepPlaying && event.playing) continue;
-    event.recording = static_cast<std::uint32_t>(std::rand()) % kScratchCount;
+    event.recording = static_cast<std::uint32_t>(std::rand()) % NoiseTables::kScratchCount;
     event.trigger = static_cast<std::uint32_t>(randomFraction() * static_cast<float>(m_samplesPerRevolution));
     event.position = 0;
     event.playing = false;
@@ -215,7 +111,7 @@ void RecordNoise::playScratches(std::uint32_t frame, std::uint32_t channelCount,
       for (std::uint32_t c = 0; c < channelCount; ++c) channels[c][frame] = 0;
       replaced = true;
     }
-    const std::vector<float>* sides = &m_tables[kFirstScratchTable + 2 * event.recording];
+    const std::vector<float>* sides = &GetTable(NoiseTables::kFirstScratch + 2 * event.recording);
     for (std::uint32_t c = 0; c < channelCount; ++c) {
       channels[c][frame] += sides[channelCount > 2 ? 0 : c][event.position] * gain;
     }
@@ -235,7 +131,7 @@ void RecordNoise::playDust(std::uint32_t frame, std::uint32_t channelCount, floa
     return;
   }
   if (m_dustPosition == 0) m_dustLight = true;
-  const std::vector<float>& table = m_tables[m_dustRecording];
+  const std::vector<float>& table = GetTable(m_dustRecording);
   const float sample = table[m_dustPosition] * gain;
   for (std::uint32_t c = 0; c < channelCount; ++c) channels[c][frame] += sample;
   if (++m_dustPosition >= table.size()) ScheduleDust(dustPercent, false);
@@ -243,14 +139,15 @@ void RecordNoise::playDust(std::uint32_t frame, std::uint32_t channelCount, floa
 
 void RecordNoise::MixBeds(std::uint32_t frames, std::uint32_t channelCount, float* const* channels,
                           bool mono) {
-  const float* mechanical[2] = {m_tables[kMechanicalTable].data(), m_tables[kMechanicalTable + 1].data()};
-  const float* electrical[1] = {m_tables[kElectricalTable].data()};
-  MixNoiseLoop(mono ? 1 : 2, channelCount, frames, mechanical,
-               static_cast<std::uint32_t>(m_tables[kMechanicalTable].size()), m_mechanicalPosition, channels,
-               mechanicalGain);
-  MixNoiseLoop(1, channelCount, frames, electrical,
-               static_cast<std::uint32_t>(m_tables[kElectricalTable].size()), m_electricalPosition, channels,
-               electricalGain);
+  const std::vector<float>& left = GetTable(NoiseTables::kMechanical);
+  const std::vector<float>& right = GetTable(NoiseTables::kMechanical + 1);
+  const std::vector<float>& hum = GetTable(NoiseTables::kElectrical);
+  const float* mechanical[] = {left.data(), right.data()};
+  const float* electrical[] = {hum.data()};
+  MixNoiseLoop(mono ? 1 : 2, channelCount, frames, mechanical, static_cast<std::uint32_t>(left.size()),
+               m_mechanicalPosition, channels, mechanicalGain);
+  MixNoiseLoop(1, channelCount, frames, electrical, static_cast<std::uint32_t>(hum.size()),
+               m_electricalPosition, channels, electricalGain);
 }
 
 void RecordNoise::MixNoiseLoop(std::uint32_t sourceCount, std::uint32_t channelCount, std::uint32_t frames,

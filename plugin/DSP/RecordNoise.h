@@ -1,10 +1,10 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
+#include <memory>
 #include <vector>
 
-#include "DSP/Toolkit/IPPMemory.h"
+#include "plugin/DSP/NoiseTables.h"
 
 namespace DSP::Tarvo {
 
@@ -39,29 +39,12 @@ struct ScratchEvent {
 /// `PrepareNoiseTables` allocates and belongs to set-up; all else runs on the processing thread.
 class RecordNoise {
  public:
-  static constexpr std::uint32_t kDustCount = 13;
-  static constexpr std::uint32_t kScratchCount = 3;
   static constexpr std::uint32_t kMaxScratchEvents = 10;
-
-  /// 16-bit samples at 44100 Hz; `count` counts those of all channels. The samples are not copied.
-  struct Recording {
-    const std::int16_t* samples = nullptr;
-    std::uint32_t count = 0;
-  };
-  /// Scratches and mechanical noise are interleaved stereo, the others mono.
-  struct Recordings {
-    std::array<Recording, kDustCount> dust;
-    std::array<Recording, kScratchCount> scratch;
-    Recording mechanical;
-    Recording electrical;
-  };
-  /// Those that come with the product. A missing one is replaced by a moment of silence.
-  static Recordings FindRecordings();
 
   explicit RecordNoise(float sampleRate);
 
-  /// Converts the recordings to the sample rate. Before this call there is nothing to mix.
-  void PrepareNoiseTables(const Recordings& recordings);
+  /// Before this call there is nothing to mix.
+  void PrepareNoiseTables(const NoiseTables::Recordings& recordings);
 
   /// The frames of a revolution. Changing them needs a `ScheduleScratches`.
   void SetSamplesPerRevolution(std::uint32_t samples) { m_samplesPerRevolution = samples; }
@@ -96,8 +79,7 @@ class RecordNoise {
 
   const std::vector<ScratchEvent>& GetScratchEvents() const { return m_scratches; }
   bool IsDustScheduled() const { return m_dustScheduled; }
-  /// In the order dust, scratches (left and right of each), mechanical noise (left, right), electrical noise.
-  const std::vector<float>& GetTable(std::uint32_t index) const { return m_tables[index]; }
+  const std::vector<float>& GetTable(std::uint32_t index) const { return (*m_tables)[index]; }
 
   /// Adds a looped table to all channels: channel c takes `sources[c]`, those beyond the last source take the
   /// last one. `position` is the next frame of the loop, which must not be empty.
@@ -106,17 +88,11 @@ class RecordNoise {
                            float* const* channels, GainSmoother& gain);
 
  private:
-  static constexpr std::uint32_t kFirstScratchTable = kDustCount;
-  static constexpr std::uint32_t kMechanicalTable = kFirstScratchTable + 2 * kScratchCount;
-  static constexpr std::uint32_t kElectricalTable = kMechanicalTable + 2;
-  static constexpr std::uint32_t kTableCount = kElectricalTable + 1;
-
-  void prepareMechanicalTables(const Recording& recording);
   void playScratches(std::uint32_t frame, std::uint32_t channelCount, float* const* channels);
   void playDust(std::uint32_t frame, std::uint32_t channelCount, float* const* channels, float dustPercent);
 
   float m_sampleRate;
-  std::array<std::vector<float>, kTableCount> m_tables;
+  std::shared_ptr<const NoiseTables> m_tables;
   std::uint32_t m_samplesPerRevolution = 1;
   std::uint32_t m_revolutionCounter = 0;
   std::uint32_t m_mechanicalPosition = 0;
@@ -131,17 +107,5 @@ class RecordNoise {
   bool m_dustScheduled = false;
   bool m_dustLight = false;
 };
-
-// Conversion of 16-bit recordings to another sample rate, by straight lines between their samples. `ratio` is
-// the recording's rate divided by the new one.
-
-/// About how many values `ResampleLinear` writes: make room for 5 more.
-std::uint32_t ResampledLength(std::uint32_t count, float ratio);
-/// Returns how many values it wrote. The last sample is only ever a neighbour.
-std::uint32_t ResampleLinear(std::uint32_t count, const std::int16_t* source, float* destination,
-                             float ratio);
-/// `count` counts the samples of both channels. Returns the number of frames written.
-std::uint32_t ResampleLinearStereo(std::uint32_t count, const std::int16_t* source, float* left, float* right,
-                                   float ratio);
 
 }  // namespace DSP::Tarvo

@@ -12,10 +12,10 @@ namespace DSP::Tarvo {
 namespace {
 
 /// The product's own recordings, as its source folder holds them.
-const RecordNoise::Recordings& recordings() {
-  static const RecordNoise::Recordings found = [] {
+const NoiseTables::Recordings& recordings() {
+  static const NoiseTables::Recordings found = [] {
     ResourceManager::Instance().SetOverrideFolder(String(TARVO_SOURCE_DIR "/resources/"));
-    return RecordNoise::FindRecordings();
+    return NoiseTables::FindRecordings();
   }();
   return found;
 }
