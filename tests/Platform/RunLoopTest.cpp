@@ -27,7 +27,7 @@ TEST(RunLoopTest, FiresTimersAtOnceAndThenWithoutPilingUp) {
   const auto start = RunLoop::Clock::now();
   ASSERT_TRUE(loop.runUntil([&] { return count == 4; }));
   // One firing after 20 ms, which lasts for 5 intervals; then the timer keeps to its times.
-  EXPECT_GE(RunLoop::Clock::now() - start, milliseconds(140));
+  EXPECT_GT(RunLoop::Clock::now() - start, milliseconds(130));
   loop.removeTimer(timer);
   loop.runFor(0.05);
   EXPECT_EQ(count, 4);

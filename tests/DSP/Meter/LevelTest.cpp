@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <limits>
 
 #include "DSP/Elements/ElementParam.h"
+#include "DSP/Meter/WeightingFilters.h"
 #include "MeterUnderTest.h"
 
 using DSP::ChannelConfig;
@@ -219,11 +219,10 @@ TEST(LevelMeter, RemembersTheUsersSettings) {
   EXPECT_EQ(inState, 4);
 }
 
-TEST(LevelMeter, IsBuiltQuicklyAtAKnownRate) {
-  const MeterUnderTest first(ChannelConfig::Stereo, 88200);
-  const auto start = std::chrono::steady_clock::now();
-  const MeterUnderTest input(ChannelConfig::Stereo, 88200), output(ChannelConfig::Stereo, 88200);
-  const std::chrono::duration<double, std::milli> taken = std::chrono::steady_clock::now() - start;
-  RecordProperty("milliseconds", std::to_string(taken.count()));
-  EXPECT_LT(taken.count(), 20);
+/// Fitting the filters takes tens of milliseconds, and every change of the sample rate builds two meters.
+TEST(LevelMeter, FitsItsFiltersOnceForEachSampleRate) {
+  const MeterUnderTest meter(ChannelConfig::Stereo, 88200);
+  const auto& filters = DSP::Meter::Level::GetWeightingFilters(88200);
+  const MeterUnderTest other(ChannelConfig::Mono, 96000);
+  EXPECT_EQ(&DSP::Meter::Level::GetWeightingFilters(88200), &filters);
 }
