@@ -55,8 +55,20 @@ void Transform::activate() {
   CheckSystemDelay(GetOwner()->GetChannelConfig(), GetOwner()->GetSampleRate());
 }
 
+/// The user interface forwards the switch at its next turn only. That is seconds of music late when a host
+/// renders faster than real time, so automation mustn't wait for it.
+void Transform::followBypass(bool bypass) {
+  const auto follow = [bypass](ElementDispatcher& element, std::uint32_t param) {
+    if (element.GetBoolParamValue(kProcessingThread, param) == bypass) return;
+    element.SetBoolParamValue(kProcessingThread, param, bypass);
+  };
+  follow(m_dspSet.GetTarvo(), Tarvo::Tarvo::kBypass);
+  follow(m_dspSet.GetGain(), Gain::Gain::kBypass);
+}
+
 void Transform::processBlock(std::uint32_t frames, float** channels) {
   const bool bypass = m_dspSet.GetGlobal().GetBoolParamValue(kProcessingThread, Tarvo::Global::kBypass);
+  followBypass(bypass);
   if (m_dspSet.IsBypassCrossfadeEnabled() || !bypass) {
     m_dspSet.GetGain().SetStage(Gain::Gain::InputStage);
     m_dspSet.GetGain().Process(frames, channels);

@@ -29,6 +29,7 @@ class Transform : public TransformBase, public Object {
 
  private:
   void forwardBypass();
+  void followBypass(bool bypass);
 
   DSPSet m_dspSet;
   ParamSetImpl m_paramSet;  // Dies first: its entries refer to the elements.

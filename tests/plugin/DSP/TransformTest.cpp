@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstring>
 #include <random>
 
@@ -71,6 +72,31 @@ TEST(TransformTest, BypassedOutputIsTheInputLateByTheLatency) {
           << "blocks of " << blockSize;
     }
   }
+}
+
+/// A host that renders faster than real time leaves the user interface no turn in between.
+TEST(TransformTest, AutomatedBypassTakesEffectInTheSameBlock) {
+  TestEngine test;
+  DSP::DSPSet& set = *test.engine->GetDSPSet();
+  set.GetTarvo().SetFloatParamValue(DSP::kUIThread, Tarvo::kWearPercent, 100);
+  const auto automate = [&](bool bypass) {
+    test.processing = true;
+    set.GetGlobal().SetBoolParamValue(DSP::kProcessingThread, DSP::Tarvo::Global::kBypass, bypass);
+    test.processing = false;
+  };
+  const auto peakAfterFade = [&] {
+    std::vector<std::vector<float>> audio(2, std::vector<float>(20000, 0.5f));
+    for (auto& channel : audio) {
+      for (std::size_t i = 0; i < channel.size(); ++i) channel[i] *= i / 50 % 2 ? 1.0f : -1.0f;
+    }
+    test.Render(audio, 512);
+    return *std::max_element(audio[0].begin() + 12000, audio[0].end());
+  };
+  EXPECT_LT(peakAfterFade(), 0.2f);
+  automate(true);
+  EXPECT_EQ(peakAfterFade(), 0.5f);
+  automate(false);
+  EXPECT_LT(peakAfterFade(), 0.2f);
 }
 
 TEST(TransformTest, ParametersOfTheUserInterfaceSurviveARebuild) {
