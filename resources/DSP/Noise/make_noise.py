@@ -204,15 +204,18 @@ def dust():
 
 
 def scratches():
-    """The stylus is thrown out of the groove and back. The music is silent meanwhile, so a scratch fills its time."""
+    """The stylus is thrown out of the groove and back. The music is silent meanwhile, so a scratch fills its time.
+
+    It is louder on the wall of the groove that the stylus hits first: the left one, or the right one (`hit` -1).
+    """
     random = np.random.RandomState(78)
     results = []
-    for frames, level, width, pitch, decay in zip(SCRATCH_FRAMES, (-9, -11, -8), (0.4, 0.2, 0.7),
-                                                  (620, 980, 430), (4.5, 2.5, 6)):
+    for frames, level, width, pitch, decay, hit in zip(SCRATCH_FRAMES, (-9, -11, -8), (0.4, 0.2, 0.7),
+                                                       (620, 980, 430), (4.5, 2.5, 6), (1, -1, 1)):
         length = frames * 1000 / RATE
         shared = tick(frames, 0.4, width, 1.8, 0.22, pitch, decay)
         channels = []
-        for side in (1, -1):
+        for side in (hit, -hit):
             own = tick(frames, 0.4 + 0.07 * (side < 0), width * 0.6, side * 0.9, 0.3, pitch * 1.31,
                        decay * 0.8)
             time = np.maximum(np.arange(frames) * 1000 / RATE - 0.4, 0)
