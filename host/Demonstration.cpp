@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstddef>
 #include <numbers>
+#include <random>
 
 namespace {
 
@@ -43,7 +44,7 @@ constexpr Note kMelody[] = {
     {1, 1, 72},      {2, 0.5, 74},    {2.5, 2.3, 76}, {5, 1, 74},      {6, 1.8, 73},  {8, 3, 69},
     {11, 0.5, 72},   {11.5, 0.5, 74}, {12, 1.5, 75},  {13.5, 0.5, 74}, {14, 1.8, 72}, {16, 2.5, 74},
     {18.5, 0.5, 77}, {19, 1, 76},     {20, 1.5, 72},  {21.5, 0.5, 69}, {22, 2, 74},   {24, 1.5, 70},
-    {25.5, 0.5, 72}, {26, 1, 74},     {27, 1, 76},    {28, 5, 72},
+    {25.5, 0.5, 72}, {26, 1, 74},     {27, 1, 76},    {28, 6.5, 72},
 };
 
 double frequency(int pitch) {
@@ -60,8 +61,9 @@ double envelope(double time, double length, double attack, double release) {
 // Instruments: the phase is in radians, the time in seconds since the note began.
 
 double piano(double phase, double time) {
-  double const bell = 1.6 * std::exp(-5 * time) * std::sin(phase);
-  return std::exp(-1.1 * time) * std::sin(phase + bell);
+  double const bell = 1.8 * std::exp(-4 * time) * std::sin(phase);
+  double const hammer = 0.12 * std::exp(-18 * time) * std::sin(9.02 * phase);
+  return std::exp(-0.9 * time) * (std::sin(phase + bell) + hammer);
 }
 
 double bass(double phase, double time) {
@@ -71,7 +73,13 @@ double bass(double phase, double time) {
 
 double reed(double phase, double) {
   return std::sin(phase) + 0.32 * std::sin(3 * phase) + 0.14 * std::sin(5 * phase) +
-         0.05 * std::sin(2 * phase);
+         0.05 * std::sin(2 * phase) + 0.05 * std::sin(7 * phase);
+}
+
+double cymbal(double phase, double time) {
+  double sum = 0;
+  for (double const partial : {1.0, 1.342, 1.709, 2.113, 2.641, 3.237}) sum += std::sin(partial * phase);
+  return sum * (0.7 * std::exp(-30 * time) + 0.3 * std::exp(-4 * time));
 }
 
 class Mixer {
@@ -99,6 +107,24 @@ class Mixer {
     }
   }
 
+  /// A stroke of the brush: noise with little bass, a little different on either side. `start` is in beats.
+  void brush(double start, double rise, double fall, double volume) {
+    auto const first = static_cast<size_t>(start * kSecondsPerBeat * m_sampleRate);
+    auto const count = static_cast<size_t>((rise + 6 * fall) * m_sampleRate);
+    std::uniform_real_distribution<double> uniform(-1, 1);
+    double last[2] = {};
+    for (size_t i = 0; i < count; ++i) {
+      double const time = static_cast<double>(i) / m_sampleRate;
+      double const level = volume * (time < rise ? time / rise : std::exp((rise - time) / fall));
+      double const shared = uniform(m_random);
+      for (size_t side = 0; side < 2; ++side) {
+        double const noise = shared + 0.5 * uniform(m_random);
+        m_samples[2 * (first + i) + side] += static_cast<float>(level * (noise - 0.8 * last[side]));
+        last[side] = noise;
+      }
+    }
+  }
+
   std::vector<float> finish() {
     float peak = 0;
     for (float sample : m_samples) peak = std::max(peak, std::abs(sample));
@@ -109,7 +135,24 @@ class Mixer {
  private:
   unsigned m_sampleRate;
   std::vector<float> m_samples;
+  std::minstd_rand m_random;
 };
+
+/// Cymbal and brushes in a slow swing, up to the last chord.
+void playDrums(Mixer& mixer) {
+  constexpr double kLastChord = 28;
+  constexpr int kCymbalPitch = 101;
+  constexpr double kLateOffbeat = 0.66;
+  for (double beat = 0; beat < kLastChord; ++beat) {
+    bool const backbeat = static_cast<int>(beat) % 2 != 0;
+    mixer.play({beat, 1, kCymbalPitch}, cymbal, 0.001, 0.3, backbeat ? 0.026 : 0.018, 0.35);
+    mixer.brush(beat, 0.12, 0.09, 0.016);
+    if (!backbeat) continue;
+    mixer.play({beat + kLateOffbeat, 0.3, kCymbalPitch}, cymbal, 0.001, 0.1, 0.013, 0.35);
+    mixer.brush(beat, 0.002, 0.035, 0.09);
+  }
+  mixer.play({kLastChord, 6, kCymbalPitch}, cymbal, 0.002, 1, 0.036, 0.35);
+}
 
 }  // namespace
 
@@ -120,10 +163,11 @@ std::vector<float> makeDemonstration(unsigned sampleRate) {
       // Rolled a little from the lowest note up, and spread over the stage.
       double const roll = 0.03 * static_cast<double>(i);
       mixer.play({chord.start + roll, chord.length - roll, chord.pitches[i]}, piano, 0.004, 0.25, 0.16,
-                 0.3 + 0.1 * static_cast<double>(i));
+                 0.35 + 0.1 * static_cast<double>(i));
     }
   }
   for (Note const& note : kBass) mixer.play(note, bass, 0.005, 0.12, 0.34, 0.5);
-  for (Note const& note : kMelody) mixer.play(note, reed, 0.035, 0.12, 0.2, 0.58);
+  for (Note const& note : kMelody) mixer.play(note, reed, 0.035, 0.12, 0.17, 0.47);
+  playDrums(mixer);
   return mixer.finish();
 }

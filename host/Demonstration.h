@@ -2,7 +2,7 @@
 
 #include <vector>
 
-/// A short piece for three instruments, made to hear an old record by: long melody notes for the wow, soft
-/// passages and a quiet end for the dust, a full middle for the wear. Interleaved stereo; the same samples
-/// every time.
+/// A short ballad, made to hear an old record by: long melody notes for the wow, soft passages for the dust,
+/// a full middle for the wear, cymbal and brushes for the lost treble, and a last chord that is still
+/// sounding when the turntable stops. Interleaved stereo; the same samples every time.
 std::vector<float> makeDemonstration(unsigned sampleRate);

@@ -26,10 +26,10 @@ constexpr const char* kAfter = "tarvo-after.wav";
 /// What the demonstration plays with when no settings are given: a well-worn record, slightly warped, whose
 /// turntable is switched off at the end. The plug-in's own defaults leave the sound almost as it is.
 std::vector<ParameterChange> const kOldRecord = {
-    {"Year", "1950", {}},           {"Wear", "40", {}},           {"Mechanical Noise", "6", {}},
-    {"Electrical Noise", "-6", {}}, {"Dust Gain", "0", {}},       {"Dust Amount", "55", {}},
-    {"Scratch Gain", "-12", {}},    {"Scratch Amount", "20", {}}, {"Warp Amount", "35", {}},
-    {"Spin Down", "on", 21.5},
+    {"Year", "1960", {}},           {"Wear", "40", {}},           {"Mechanical Noise", "4", {}},
+    {"Electrical Noise", "-6", {}}, {"Dust Gain", "-4", {}},      {"Dust Amount", "45", {}},
+    {"Scratch Gain", "-14", {}},    {"Scratch Amount", "10", {}}, {"Warp Amount", "40", {}},
+    {"Spin Down", "on", 21.8},
 };
 
 std::string findBundle(Options const& options) {
