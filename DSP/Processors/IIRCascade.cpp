@@ -151,6 +151,21 @@ void IIRCascade::Process(std::uint32_t count, double* samples) {
   }
 }
 
+/// Each sample has to wait for the one before it in the same section; the other section works meanwhile.
+void IIRCascade::ProcessInSeries(IIRCascade& first, IIRCascade& second, std::uint32_t count,
+                                 double* samples) {
+  if (!first.isSteadySection() || !second.isSteadySection()) {
+    first.Process(count, samples);
+    second.Process(count, samples);
+    return;
+  }
+  Section<double> a(first.m_pairedTaps.data(), first.m_state.data());
+  Section<double> b(second.m_pairedTaps.data(), second.m_state.data());
+  for (std::uint32_t i = 0; i < count; ++i) samples[i] = b.Filter(a.Filter(samples[i]));
+  a.Save(first.m_state.data());
+  b.Save(second.m_state.data());
+}
+
 double IIRCascade::ProcessSample(double x) {
   if (m_bypass || !prepare()) return x;
   if (!isFading() && !m_pendingTaps.empty()) StartCrossfade();
@@ -181,6 +196,10 @@ bool IIRCascade::prepare() {
     m_pairedTaps[2 * k] = m_pairedTaps[2 * k + 1] = m_pendingTaps[k];
   }
   return !m_pairedTaps.empty();
+}
+
+bool IIRCascade::isSteadySection() {
+  return m_sectionCount == 1 && !m_bypass && prepare() && !isFading() && m_pendingTaps.empty();
 }
 
 /// The new filter becomes the old one and carries on; the pending one starts from silence.

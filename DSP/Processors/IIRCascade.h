@@ -25,6 +25,8 @@ class IIRCascade {
   /// Filters in place.
   void Process(std::uint32_t count, double* samples);
   double ProcessSample(double x);
+  /// The same as `first.Process` and then `second.Process`, in little more than the time of one.
+  static void ProcessInSeries(IIRCascade& first, IIRCascade& second, std::uint32_t count, double* samples);
 
   /// Forgets the past of the signal and ends a fade: the latest coefficients start from silence.
   void Reset();
@@ -39,6 +41,8 @@ class IIRCascade {
 
   bool prepare();
   bool isFading() const { return m_rampPosition < 1.0; }
+  /// Whether it is one section that doesn't change.
+  bool isSteadySection();
   void StartCrossfade();
   void processSteady(std::uint32_t count, double* samples);
 

@@ -28,16 +28,18 @@ const std::array<RecordingYear, kYearCount> kRecordingYears = {{
     {25000, 0.5f, 0},
 }};
 
+/// Without branches, so that several samples go through at once.
 float WearStep::Shape(float sample) const {
-  const float sign = sample < 0 ? -1.0f : 1.0f;
   const float level = sample < 0 ? -sample : sample;
-  std::size_t passed = 0;
-  while (passed < curve.size() && curve[passed].x <= level) ++passed;
-
-  const std::size_t segment = passed == 0 ? 0 : std::min<std::size_t>(passed - 1, 3);
-  const Point& anchor = curve[std::min<std::size_t>(passed, 4)];
-  const float slope = (curve[segment + 1].y - curve[segment].y) / (curve[segment + 1].x - curve[segment].x);
-  return sign * ((level - anchor.x) * slope + anchor.y);
+  Point from = curve[0];
+  Point to = curve[1];
+  for (std::size_t i = 1; i < curve.size() - 1; ++i) {
+    const bool passed = level >= curve[i].x;
+    from = passed ? curve[i] : from;
+    to = passed ? curve[i + 1] : to;
+  }
+  const float slope = (to.y - from.y) / (to.x - from.x);
+  return (sample < 0 ? -1.0f : 1.0f) * ((level - to.x) * slope + to.y);
 }
 
 RecordFilters::RecordFilters(std::uint32_t channelCount, float sampleRate) : m_design(sampleRate) {
@@ -89,16 +91,14 @@ void RecordFilters::ProcessWear(std::uint32_t channel, std::uint32_t frames, flo
                                 double* scratch) {
   std::vector<IIRCascade>& sections = m_channels[channel].wear;
   IPP::Convert_Float_Double(frames, samples, scratch);
-  sections[0].Process(frames, scratch);
-  sections[1].Process(frames, scratch);
+  IIRCascade::ProcessInSeries(sections[0], sections[1], frames, scratch);
   IPP::Convert_Double_Float(frames, scratch, samples);
 
-  const WearStep& step = kWearSteps[m_wearStep];
+  const WearStep step = kWearSteps[m_wearStep];
   for (std::uint32_t i = 0; i < frames; ++i) samples[i] = step.Shape(samples[i]);
 
   IPP::Convert_Float_Double(frames, samples, scratch);
-  sections[2].Process(frames, scratch);
-  sections[3].Process(frames, scratch);
+  IIRCascade::ProcessInSeries(sections[2], sections[3], frames, scratch);
   IPP::Convert_Double_Float(frames, scratch, samples);
 }
 
@@ -106,8 +106,7 @@ void RecordFilters::ProcessYear(std::uint32_t channel, std::uint32_t frames, flo
                                 double* scratch) {
   std::vector<IIRCascade>& sections = m_channels[channel].year;
   IPP::Convert_Float_Double(frames, samples, scratch);
-  sections[0].Process(frames, scratch);
-  sections[1].Process(frames, scratch);
+  IIRCascade::ProcessInSeries(sections[0], sections[1], frames, scratch);
   IPP::Convert_Double_Float(frames, scratch, samples);
 }
 

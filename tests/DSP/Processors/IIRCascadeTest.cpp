@@ -127,6 +127,24 @@ TEST(IIRCascade, SectionsInSeriesAndSingleSamplesGiveTheSame) {
     ASSERT_NEAR(singles.ProcessSample(input[i]), expected[i], 1e-12);
 }
 
+TEST(IIRCascade, TwoInSeriesGiveTheSameAsOneAfterTheOther) {
+  const Samples input = sine(12000);
+  DSP::IIRCascade together[2] = {{2, lowpass(2000).data(), 1, kRate}, {2, highpass(300).data(), 1, kRate}};
+  DSP::IIRCascade apart[2] = {{2, lowpass(2000).data(), 1, kRate}, {2, highpass(300).data(), 1, kRate}};
+  Samples output = input, expected = input;
+  for (std::size_t i = 0; i < input.size(); i += 100) {
+    // One of them changes under way.
+    if (i == 5000) {
+      together[1].SetCoefficients(highpass(900).data());
+      apart[1].SetCoefficients(highpass(900).data());
+    }
+    DSP::IIRCascade::ProcessInSeries(together[0], together[1], 100, output.data() + i);
+    apart[0].Process(100, expected.data() + i);
+    apart[1].Process(100, expected.data() + i);
+  }
+  EXPECT_EQ(output, expected);
+}
+
 TEST(IIRCascade, ResetStartsTheLatestFilterFromSilence) {
   const Samples input = sine(4000);
   DSP::IIRCascade cascade(2, lowpass(500).data(), 1, kRate);
