@@ -35,8 +35,9 @@ void processSilence(Level& level) {
   level.Process(kFrames, channels);
 }
 
-/// Processes blocks on a thread of its own while the caller is the user interface. Neither side runs far
-/// ahead of the other, as real time would have it.
+/// Processes blocks on a thread of its own while the caller is the user interface. Neither gets far ahead of
+/// the other, on a busy machine either: in real time they couldn't, and the mailbox and the pool of results
+/// have room for no more.
 class AudioThread {
  public:
   AudioThread(Level& level, int blocks) : m_thread([this, &level, blocks] { run(level, blocks); }) {}
@@ -44,9 +45,9 @@ class AudioThread {
 
   bool IsRunning() const { return !m_done; }
   void UserInterfaceCameRound() {
-    const int seen = m_blocks;
-    ++m_rounds;
-    while (!m_done && m_blocks == seen) std::this_thread::yield();
+    m_blocksInThisRound = 0;
+    ++m_roundsInThisBlock;
+    while (m_roundsInThisBlock > 100 && !m_done) std::this_thread::yield();
   }
   std::size_t GetAllocations() const { return m_allocations; }
 
@@ -55,20 +56,21 @@ class AudioThread {
     float left[kFrames], right[kFrames];
     float* channels[] = {left, right};
     for (int block = 0; block < blocks; ++block) {
-      while (m_rounds * 50 < block) std::this_thread::yield();
+      while (m_blocksInThisRound >= 50) std::this_thread::yield();
       std::fill_n(left, kFrames, static_cast<float>(block % 100) / 100);
       std::fill_n(right, kFrames, 0.5f);
       const AllocationCounter counter;
       level.Process(kFrames, channels);
       m_allocations += counter.Count();
-      ++m_blocks;
+      ++m_blocksInThisRound;
+      m_roundsInThisBlock = 0;
     }
     m_done = true;
   }
 
   std::atomic<bool> m_done = false;
-  std::atomic<int> m_rounds = 0;
-  std::atomic<int> m_blocks = 0;
+  std::atomic<int> m_blocksInThisRound = 0;
+  std::atomic<int> m_roundsInThisBlock = 0;
   std::atomic<std::size_t> m_allocations = 0;
   std::thread m_thread;
 };
