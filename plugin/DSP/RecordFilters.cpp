@@ -4,6 +4,17 @@
 #include <cmath>
 
 namespace DSP::Tarvo {
+namespace {
+
+/// A sample that is no number would stay in the filters for good. So they start anew, and the damaged block
+/// is silent.
+void recoverFromDamage(std::vector<IIRCascade>& sections, std::uint32_t frames, float* samples) {
+  if (frames == 0 || std::isfinite(samples[frames - 1])) return;
+  for (IIRCascade& section : sections) section.Reset();
+  IPP::Zero_Float(frames, samples);
+}
+
+}  // namespace
 
 const std::array<WearStep, kWearStepCount> kWearSteps = {{
     {25000, 0, {{{0, 0}, {0.2f, 0.2f}, {0.4f, 0.4f}, {0.8f, 0.8f}, {1, 1}}}},
@@ -100,6 +111,7 @@ void RecordFilters::ProcessWear(std::uint32_t channel, std::uint32_t frames, flo
   IPP::Convert_Float_Double(frames, samples, scratch);
   IIRCascade::ProcessInSeries(sections[2], sections[3], frames, scratch);
   IPP::Convert_Double_Float(frames, scratch, samples);
+  recoverFromDamage(sections, frames, samples);
 }
 
 void RecordFilters::ProcessYear(std::uint32_t channel, std::uint32_t frames, float* samples,
@@ -108,6 +120,7 @@ void RecordFilters::ProcessYear(std::uint32_t channel, std::uint32_t frames, flo
   IPP::Convert_Float_Double(frames, samples, scratch);
   IIRCascade::ProcessInSeries(sections[0], sections[1], frames, scratch);
   IPP::Convert_Double_Float(frames, scratch, samples);
+  recoverFromDamage(sections, frames, samples);
 }
 
 void RecordFilters::Reset() {

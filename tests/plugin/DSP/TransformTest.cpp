@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
+#include <limits>
 #include <random>
 
 #include "Controller/Param.h"
@@ -111,6 +113,21 @@ TEST(TransformTest, ParametersOfTheUserInterfaceSurviveARebuild) {
   before->SetValue(2);
   EXPECT_EQ(set.GetTarvo().GetEnumParamValue(DSP::kProcessingThread, Tarvo::kYear), 2u);
   EXPECT_EQ(test.engine->GetParamSet()->GetEntries().size(), 18u);
+}
+
+/// One sample that is no number must not silence the effect until somebody reloads it.
+TEST(TransformTest, PlaysOnAfterDamagedAudio) {
+  for (const float damage : {std::numeric_limits<float>::quiet_NaN(), std::numeric_limits<float>::infinity(),
+                             std::numeric_limits<float>::max()}) {
+    TestEngine test;
+    auto audio = noise(44100);
+    audio[0][5000] = damage;
+    test.Render(audio, 512);
+    for (const auto& channel : audio) {
+      EXPECT_TRUE(std::all_of(channel.begin(), channel.end(), [](float x) { return std::isfinite(x); }));
+      EXPECT_GT(*std::max_element(channel.end() - 4410, channel.end()), 0.1f) << damage;
+    }
+  }
 }
 
 TEST(TransformTest, SteadyProcessingAllocatesNothing) {
