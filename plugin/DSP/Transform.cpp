@@ -1,6 +1,7 @@
 #include "plugin/DSP/Transform.h"
 
 #include <cstring>
+#include <utility>
 
 #include "Controller/Param.h"
 #include "plugin/DSP/TaggedImport.h"
@@ -32,6 +33,7 @@ Transform::~Transform() = default;
 void Transform::setAudioConfiguration(float sampleRate, ChannelConfig config) {
   m_paramSet.Clear();
   m_dspSet.BuildElements(config, sampleRate);
+  m_bypass = false;
   const auto [list, size] = ResourceManager::Instance().GetResourceData(kParamListName);
   m_paramSet.LoadFromResource(m_dspSet, {list, size});
   CheckSystemDelay(config, sampleRate);
@@ -56,14 +58,12 @@ void Transform::activate() {
 }
 
 /// The user interface forwards the switch at its next turn only. That is seconds of music late when a host
-/// renders faster than real time, so automation mustn't wait for it.
+/// renders faster than real time, so automation mustn't wait for it. Between changes each element's own
+/// switch counts.
 void Transform::followBypass(bool bypass) {
-  const auto follow = [bypass](ElementDispatcher& element, std::uint32_t param) {
-    if (element.GetBoolParamValue(kProcessingThread, param) == bypass) return;
-    element.SetBoolParamValue(kProcessingThread, param, bypass);
-  };
-  follow(m_dspSet.GetTarvo(), Tarvo::Tarvo::kBypass);
-  follow(m_dspSet.GetGain(), Gain::Gain::kBypass);
+  if (bypass == std::exchange(m_bypass, bypass)) return;
+  m_dspSet.GetTarvo().SetBoolParamValue(kProcessingThread, Tarvo::Tarvo::kBypass, bypass);
+  m_dspSet.GetGain().SetBoolParamValue(kProcessingThread, Gain::Gain::kBypass, bypass);
 }
 
 void Transform::processBlock(std::uint32_t frames, float** channels) {

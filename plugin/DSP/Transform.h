@@ -33,6 +33,7 @@ class Transform : public TransformBase, public Object {
 
   DSPSet m_dspSet;
   ParamSetImpl m_paramSet;  // Dies first: its entries refer to the elements.
+  bool m_bypass = false;    // The global switch as of the last block.
 };
 
 }  // namespace DSP
