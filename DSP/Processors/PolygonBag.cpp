@@ -1,0 +1,319 @@
+#include "DSP/Processors/PolygonBag.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+/// Cross products up to this size count as 0.
+constexpr double kCollinear = 1e-8;
+/// Positions on the sweep line that differ by less are a near tie.
+constexpr double kNearTie = 1e-9;
+
+bool isFlat(double crossProduct) {
+  return crossProduct >= -kCollinear && crossProduct <= kCollinear;
+}
+
+void include(value_range<double>& axis, double value) {
+  if (std::isnan(value)) return;
+  if (PlaneBounds::IsEmpty(axis)) {
+    axis = {value, value};
+  } else {
+    axis = {std::min(axis.min, value), std::max(axis.max, value)};
+  }
+}
+
+void include(value_range<double>& axis, const value_range<double>& other) {
+  if (PlaneBounds::IsEmpty(axis)) {
+    axis = other;
+  } else if (!PlaneBounds::IsEmpty(other)) {
+    axis = {std::min(axis.min, other.min), std::max(axis.max, other.max)};
+  }
+}
+
+}  // namespace
+
+PlaneBounds::PlaneBounds(const EdgeLoop& loop) {
+  for (const FloatPoint& point : loop) Include(point);
+}
+
+void PlaneBounds::Include(const FloatPoint& point) {
+  include(x, point.x);
+  include(y, point.y);
+}
+
+void PlaneBounds::Include(const PlaneBounds& other) {
+  include(x, other.x);
+  include(y, other.y);
+}
+
+PolygonBag::PolygonBag(std::vector<Polygon> polygonList, std::vector<EdgeLoop> loopList)
+    : polygons(std::move(polygonList)), loops(std::move(loopList)) {
+  for (const Polygon& polygon : polygons) bounds.Include(PlaneBounds(loops[polygon.outerLoop]));
+}
+
+void PolygonBag::Clear() {
+  polygons.clear();
+  loops.clear();
+  bounds = {};
+}
+
+std::int32_t PolygonBag::addOuterLoop(EdgeLoop loop) {
+  const auto index = static_cast<std::int32_t>(polygons.size());
+  const PlaneBounds extent(loop);
+  if (polygons.empty()) {
+    bounds = extent;
+  } else {
+    bounds.Include(extent);
+  }
+  polygons.push_back({static_cast<std::int32_t>(loops.size()), {}});
+  loops.push_back(std::move(loop));
+  return index;
+}
+
+void PolygonBag::addHole(std::int32_t polygon, EdgeLoop loop) {
+  polygons[polygon].innerLoops.push_back(static_cast<std::int32_t>(loops.size()));
+  loops.push_back(std::move(loop));
+}
+
+checked_value<std::uint32_t> PolygonBag::FindPolygonAt(double x, double y) const {
+  for (std::size_t i = 0; i < polygons.size(); ++i) {
+    std::int32_t crossings = 0;
+    CountLoopCrossings(loops[polygons[i].outerLoop], crossings, x, y);
+    if (crossings == 0) continue;
+    for (const std::int32_t hole : polygons[i].innerLoops) CountLoopCrossings(loops[hole], crossings, x, y);
+    if (crossings % 2 != 0) return static_cast<std::uint32_t>(i);
+  }
+  return {};
+}
+
+DrawnPath::DrawnPath(const EdgeLoop& points) : outlines(1) {
+  for (const FloatPoint& point : points) AppendPoint(point);
+}
+
+void DrawnPath::AppendPoint(const FloatPoint& point) {
+  EdgeLoop& outline = outlines.front();
+  if (outline.empty()) {
+    top = bottom = point.y;
+    right = left = point.x;
+  } else {
+    if (point.y > top) top = point.y;
+    if (point.y < bottom) bottom = point.y;
+    if (point.x > right) right = point.x;
+    if (point.x < left) left = point.x;
+  }
+  outline.push_back(point);
+}
+
+void DrawnPath::AppendPointDistinct(const FloatPoint& point) {
+  EdgeLoop& outline = outlines.front();
+  // The point may be one of those that leave.
+  const FloatPoint kept = point;
+  while (!outline.empty() && outline.back() == kept) outline.pop_back();
+  AppendPoint(kept);
+}
+
+double CrossProduct(const FloatPoint& a, const FloatPoint& b, const FloatPoint& c) {
+  return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
+}
+
+int OrientationSign(const FloatPoint& a, const FloatPoint& b, const FloatPoint& c) {
+  const double product = CrossProduct(a, b, c);
+  return product > kCollinear ? 1 : product < -kCollinear ? -1 : 0;
+}
+
+bool ArePointsCollinear(const FloatPoint& a, const FloatPoint& b, const FloatPoint& c) {
+  return OrientationSign(a, b, c) == 0;
+}
+
+bool IsBetween(const FloatPoint& a, const FloatPoint& b, const FloatPoint& c) {
+  if (a.x == b.x) return (a.y <= c.y && c.y <= b.y) || (b.y <= c.y && c.y <= a.y);
+  return (a.x <= c.x && c.x <= b.x) || (b.x <= c.x && c.x <= a.x);
+}
+
+char IntersectSegments(FloatPoint* meet, const FloatPoint& a0, const FloatPoint& a1, const FloatPoint& b0,
+                       const FloatPoint& b1) {
+  const double denominator =
+      a0.x * (b1.y - b0.y) + a1.x * (b0.y - b1.y) + b1.x * (a1.y - a0.y) + b0.x * (a0.y - a1.y);
+  if (denominator == 0) return IntersectParallelSegments(meet, a0, a1, b0, b1);
+
+  if (a0 == b0 || a0 == b1) {
+    *meet = a0;
+    return 'v';
+  }
+  if (a1 == b0 || a1 == b1) {
+    *meet = a1;
+    return 'v';
+  }
+
+  // How far along each segment the lines meet, 0 to 1.
+  const double alongA = a0.x * (b1.y - b0.y) + b0.x * (a0.y - b1.y) + b1.x * (b0.y - a0.y);
+  const double alongB = -(a0.x * (b0.y - a1.y) + a1.x * (a0.y - b0.y) + b0.x * (a1.y - a0.y));
+  const double s = alongA / denominator;
+  const double t = alongB / denominator;
+  if (!(0 < s && s < 1 && 0 < t && t < 1)) {
+    if (s < 0 || s > 1 || t < 0 || t > 1) return '0';
+    if (alongA == 0) {
+      *meet = a0;
+    } else if (alongA == denominator) {
+      *meet = a1;
+    } else if (alongB == 0) {
+      *meet = b0;
+    } else if (alongB == denominator) {
+      *meet = b1;
+    } else {
+      return '?';
+    }
+    return 'v';
+  }
+
+  // Each coordinate comes from the segment that extends less along it, which loses the least.
+  const FloatPoint a{a1.x - a0.x, a1.y - a0.y};
+  const FloatPoint b{b1.x - b0.x, b1.y - b0.y};
+  *meet = {b.x * b.x > a.x * a.x ? a0.x + s * a.x : b0.x + t * b.x,
+           b.y * b.y > a.y * a.y ? a0.y + s * a.y : b0.y + t * b.y};
+  return '1';
+}
+
+char IntersectParallelSegments(FloatPoint* meet, const FloatPoint& a0, const FloatPoint& a1,
+                               const FloatPoint& b0, const FloatPoint& b1) {
+  if (!ArePointsCollinear(a0, a1, b0)) return '0';
+  const FloatPoint& upperA = IsSweptBefore(a1, a0) ? a1 : a0;
+  const FloatPoint& upperB = IsSweptBefore(b1, b0) ? b1 : b0;
+  const bool holdsB0 = IsBetween(a0, a1, b0);
+  const bool holdsB1 = IsBetween(a0, a1, b1);
+  if (holdsB0 && holdsB1) {
+    *meet = upperB;
+  } else if (holdsB0 || holdsB1) {
+    const FloatPoint& held = holdsB0 ? b0 : b1;
+    *meet = held == upperB ? upperB : upperA;
+  } else if (IsBetween(b0, b1, a0)) {
+    *meet = upperA;
+  } else {
+    return '0';
+  }
+  return 'e';
+}
+
+void CountLoopCrossings(const EdgeLoop& loop, std::int32_t& counter, double x, double y) {
+  const PlaneBounds bounds(loop);
+  const bool inside = bounds.x.min <= x && x <= bounds.x.max && bounds.y.min <= y && y <= bounds.y.max;
+  if (!inside) return;
+  for (std::size_t i = 1; i < loop.size(); ++i) {
+    const FloatPoint& p = loop[i - 1];
+    const FloatPoint& q = loop[i];
+    if (y > p.y && y > q.y) continue;
+    // A point with the ray's own x counts as right of it, so a corner on the ray is counted once.
+    if ((x > p.x) == (x > q.x)) continue;
+    const FloatPoint& left = p.x < q.x ? p : q;
+    const FloatPoint& right = p.x < q.x ? q : p;
+    const bool isAbove = p.y > y && q.y > y;
+    if (isAbove || (y - left.y) * (right.x - left.x) - (right.y - left.y) * (x - left.x) < 0) ++counter;
+  }
+}
+
+namespace {
+
+/// An edge as the sweep sees it: it enters at its high end and leaves at its low end.
+struct SweptEdge {
+  FloatPoint high;
+  FloatPoint low;
+  const FloatPoint* pinned;
+
+  SweptEdge(const SweepContext& context, const EdgeRef& edge) {
+    const FloatPoint& first = context.loops.FirstPoint(edge);
+    const FloatPoint& second = context.loops.SecondPoint(edge);
+    const bool isDownward = second.y < first.y || (second.y == first.y && second.x >= first.x);
+    high = isDownward ? first : second;
+    low = isDownward ? second : first;
+    const auto pin = context.pinnedPoints.find(edge);
+    pinned = pin == context.pinnedPoints.end() ? nullptr : &pin->second;
+  }
+
+  /// Where it crosses the sweep line.
+  double positionAt(const FloatPoint& sweepPoint) const {
+    if (pinned && pinned->y == sweepPoint.y) return pinned->x;
+    if (low.y == high.y) return sweepPoint.x;
+    return high.x + (sweepPoint.y - high.y) * (low.x - high.x) / (low.y - high.y);
+  }
+};
+
+/// Positive when `p`, seen from `origin`, lies counter-clockwise of `q`.
+double turn(const FloatPoint& origin, const FloatPoint& p, const FloatPoint& q) {
+  return (p.y - origin.y) * (q.x - origin.x) - (q.y - origin.y) * (p.x - origin.x);
+}
+
+bool areCollinear(const SweptEdge& a, const SweptEdge& b) {
+  if (!isFlat(turn(a.high, b.low, b.high))) return false;
+  return a.low == b.low || (isFlat(turn(a.low, b.low, b.high)) && isFlat(turn(b.low, a.low, a.high)));
+}
+
+/// Collinear edges: by upper ends, then lower ends, then references.
+bool isCollinearBefore(const SweptEdge& a, const SweptEdge& b, bool referenceOrder) {
+  if (a.high != b.high) return IsSweptBefore(a.high, b.high);
+  if (a.low != b.low) return IsSweptBefore(a.low, b.low);
+  return referenceOrder;
+}
+
+}  // namespace
+
+bool SweepOrder(const SweepContext& context, const EdgeRef& refA, const EdgeRef& refB) {
+  if (refA == refB) return false;
+  const SweptEdge a(context, refA);
+  const SweptEdge b(context, refB);
+  const FloatPoint& sweep = context.sweepPoint;
+  const double positionA = a.positionAt(sweep);
+  const double positionB = b.positionAt(sweep);
+  if (std::min(positionA, positionB) + kNearTie < std::max(positionA, positionB))
+    return positionA < positionB;
+
+  const bool referenceOrder = refA < refB;
+  if (areCollinear(a, b)) return isCollinearBefore(a, b, referenceOrder);
+
+  FloatPoint meet;
+  if (a.pinned && b.pinned && *a.pinned == *b.pinned) {
+    meet = *a.pinned;
+  } else if (!IntersectEdges(context.loops, refA, refB, &meet)) {
+    return positionA == positionB ? referenceOrder : positionA < positionB;
+  }
+
+  if (meet == a.low || meet == b.low) {
+    // One of them ends there: what counts is how they run above.
+    const double side = turn(meet, a.high, b.high);
+    return isFlat(side) ? referenceOrder : side > 0;
+  }
+  const double side = turn(meet, b.low, a.low);
+  if (side >= -kNearTie && side <= kNearTie) return referenceOrder;
+  const bool isMeetingAhead = IsSweptBefore(sweep, meet);
+  return isMeetingAhead ? side < 0 : side > 0;
+}
+
+bool IntersectEdges(const OperandLoops& loops, EdgeRef a, EdgeRef b, FloatPoint* meet) {
+  if (b < a) std::swap(a, b);
+  const char code = IntersectSegments(meet, loops.FirstPoint(a), loops.SecondPoint(a), loops.FirstPoint(b),
+                                      loops.SecondPoint(b));
+  return code != '0' && code != '?';
+}
+
+char ClassifyEdge(std::int32_t loop, char insideDrawn, char insideBag, PolygonBag::SetOp operation) {
+  const bool isOfBag = loop >= 0;
+  const char own = isOfBag ? insideBag : insideDrawn;
+  const char other = isOfBag ? insideDrawn : insideBag;
+  const auto isKnown = [](char flag) { return flag == 'Y' || flag == 'N'; };
+  switch (operation) {
+    case PolygonBag::Intersection:
+      if (other != 'Y') return 'I';
+      return own == 'Y' ? 'L' : 'R';
+    case PolygonBag::Union:
+      if (!isKnown(own) || other != 'N') return 'I';
+      return own == 'Y' ? 'L' : 'R';
+    case PolygonBag::Subtraction:
+      if (!isKnown(own) || !isKnown(other)) return 'I';
+      // The bag bounds what remains from within, the drawn outlines cut it from without.
+      if (isOfBag) return other == 'Y' ? 'I' : own == 'Y' ? 'L' : 'R';
+      return other == 'N' ? 'I' : own == 'Y' ? 'R' : 'L';
+    case PolygonBag::ExclusiveOr:
+      return insideDrawn != insideBag ? 'L' : 'R';
+  }
+  return 'I';
+}
