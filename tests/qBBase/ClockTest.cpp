@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "tests/Support/PrintString.h"
+#include "tests/Support/TemporaryFolder.h"
 
 namespace {
 
@@ -43,8 +44,8 @@ TEST(ClockTest, TocReports) {
   Util::SetTocAlert(nullptr);
   EXPECT_TRUE(shown.StartsWith("Time elapsed: ") && shown.EndsWith(" ms")) << shown.CStr();
 
-  std::string path = testing::TempDir() + "/toc.txt";
-  std::ofstream(path) << "old";
+  TemporaryFolder folder;
+  std::string path = folder.write("toc.txt", "old");
   Util::Toc(path.c_str());
   Util::Toc(path.c_str());
   std::ifstream file(path);

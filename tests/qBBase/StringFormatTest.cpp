@@ -8,6 +8,7 @@
 
 #include "qBBase/Util/String.h"
 #include "tests/Support/PrintString.h"
+#include "tests/Support/TemporaryFolder.h"
 
 namespace {
 
@@ -157,9 +158,9 @@ TEST_F(StringFormatTest, ReadsFloatsWhateverTheSeparator) {
 
 /// A host may have switched the C library to another locale, or do so at any time.
 TEST_F(StringFormatTest, CopesWithTheHostsLocale) {
-  std::string folder = testing::TempDir();
-  std::string make = "localedef -i de_DE -f UTF-8 '" + folder + "/de_DE.UTF-8' > /dev/null 2>&1";
-  setenv("LOCPATH", folder.c_str(), 1);
+  TemporaryFolder folder;
+  std::string make = "localedef -i de_DE -f UTF-8 '" + (folder / "de_DE.UTF-8") + "' > /dev/null 2>&1";
+  setenv("LOCPATH", folder.path().c_str(), 1);
   if (std::system(make.c_str()) != 0 || !std::setlocale(LC_NUMERIC, "de_DE.UTF-8")) {
     GTEST_SKIP() << "no locale with a decimal comma can be made";
   }

@@ -2,9 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include <fstream>
-
 #include "tests/Support/PrintString.h"
+#include "tests/Support/TemporaryFolder.h"
 
 namespace {
 
@@ -59,14 +58,14 @@ TEST(XMLSAXParserTest, ReportsEventsInOrder) {
 }
 
 TEST(XMLSAXParserTest, ReadsFilesWithAnyName) {
-  std::string path = testing::TempDir() + "/100%25 sound.xml";
-  std::ofstream(path) << "<a>" << std::string(100000, 'x') << "</a>";
+  TemporaryFolder folder;
+  std::string path = folder.write("100%25 sound.xml", "<a>" + std::string(100000, 'x') + "</a>");
   Recorder recorder;
   Util::XMLSAXParser parser(&recorder);
   EXPECT_TRUE(parser.ParseFile(String(path)));
   EXPECT_EQ(recorder.log.size(), 100000u + 9u);
   EXPECT_FALSE(parser.ParseFile(String(path + ".missing")));
-  EXPECT_FALSE(parser.ParseFile(String(testing::TempDir())));
+  EXPECT_FALSE(parser.ParseFile(String(folder.path().string())));
 }
 
 TEST(XMLSAXParserTest, HandlersErrorReachesTheCaller) {
