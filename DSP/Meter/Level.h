@@ -137,7 +137,6 @@ class Level : public ElementDispatcher {
 
   StreamState& currentStream() const { return *m_streams[m_currentStream]; }
   bool isChannelOf(std::uint32_t stream, std::uint32_t channel) const;
-  std::uint32_t scratchSize(std::uint32_t frames) const;
   float rmsStandardGain() const;
   float peakTargetLevel() const;
 

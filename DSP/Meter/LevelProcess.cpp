@@ -4,6 +4,7 @@
 #include "DSP/Meter/LevelStream.h"
 #include "DSP/Toolkit/IPPArithmetic.h"
 #include "DSP/Toolkit/Levels.h"
+#include "DSP/Toolkit/ScratchMemory.h"
 
 namespace DSP::Meter::Level {
 namespace {
@@ -11,24 +12,6 @@ namespace {
 constexpr std::uint32_t kMaxChannels = 8;
 /// -0.87 dB
 constexpr float kNearFullScale = 0.9048374f;
-
-class ScratchMemory {
- public:
-  ScratchMemory(ElementHost& host, std::uint32_t bytes)
-      : m_host(host), m_bytes(bytes), m_memory(bytes == 0 ? nullptr : host.AllocateMemory(bytes)) {}
-  ~ScratchMemory() {
-    if (m_memory) m_host.FreeMemory(m_memory, m_bytes);
-  }
-  ScratchMemory(const ScratchMemory&) = delete;
-  ScratchMemory& operator=(const ScratchMemory&) = delete;
-
-  float* Get() const { return static_cast<float*>(m_memory); }
-
- private:
-  ElementHost& m_host;
-  std::uint32_t m_bytes;
-  void* m_memory;
-};
 
 }  // namespace
 
@@ -126,10 +109,10 @@ float Level::peakTargetLevel() const {
 }
 
 void Level::analyse(StreamState& stream, std::uint32_t frames, const float* const* input) const {
-  const ScratchMemory scratch(*GetElementHost(), scratchSize(frames));
+  const ScratchMemory<float> scratch(GetElementHost(), frames);
   for (std::uint32_t c = 0; c < GetChannelCount(); ++c) {
     if (m_enableRms || m_hannRmsAlways) {
-      stream.analysis->MeasureRms(c, stream.sampleCount, frames, input[c], scratch.Get());
+      stream.analysis->MeasureRms(c, stream.sampleCount, frames, input[c], scratch);
     }
     stream.analysis->MeasureMean(c, frames, input[c]);
     stream.analysis->FindSamplePeak(c, stream.sampleCount, frames, input[c]);
@@ -155,13 +138,8 @@ void Level::FlushTruePeak() {
   if (stream.analysis && UsesOversampling() && stream.peaks.Flush()) takeTruePeaks(stream);
 }
 
-std::uint32_t Level::scratchSize(std::uint32_t frames) const {
-  const std::uint32_t bytes = GetChannelCount() * frames * sizeof(float);
-  return (bytes + 7) & ~7u;
-}
-
 std::uint32_t Level::GetScratchMemorySize() const {
-  return scratchSize(GetPreferredBlockSize());
+  return GetChannelCount() * GetPreferredBlockSize() * static_cast<std::uint32_t>(sizeof(float));
 }
 
 // Results

@@ -189,10 +189,12 @@ class MeterResultDelegate : public MeterResultDelegateBase {
   /// Hands a batch to the observers. They may subscribe and unsubscribe meanwhile.
   virtual void ReceiveResults(std::vector<R*>& results) {
     if (!m_holder->AcceptResults(kUIThread)) return;
-    m_delivering = true;
-    TypedResultsReceived(m_holder.get(), results);
-    ResultsReceived(std::vector<ResultBase*>(results.begin(), results.end()));
-    m_delivering = false;
+    {
+      m_delivering = true;
+      const DeliveryEnd end{m_delivering};
+      TypedResultsReceived(m_holder.get(), results);
+      ResultsReceived(std::vector<ResultBase*>(results.begin(), results.end()));
+    }
     updateDelivery();
   }
   virtual void PostShuttle() { m_holder->PostCommand(m_shuttle.load()); }
@@ -224,6 +226,12 @@ class MeterResultDelegate : public MeterResultDelegateBase {
   Signal<MeterDSPHolder*, const std::vector<R*>&> TypedResultsReceived;
 
  private:
+  /// An observer may leave by an exception.
+  struct DeliveryEnd {
+    bool& delivering;
+    ~DeliveryEnd() { delivering = false; }
+  };
+
   /// Starts and stops the shuttle as subscribers come and go, but never while observers read a batch: a new
   /// start frees all results, also those.
   void updateDelivery() {

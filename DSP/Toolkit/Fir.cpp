@@ -4,8 +4,8 @@
 #include <bit>
 #include <cmath>
 
-#include "DSP/Toolkit/FirScratch.h"
 #include "DSP/Toolkit/IPPArithmetic.h"
+#include "DSP/Toolkit/ScratchMemory.h"
 #include "DSP/Toolkit/Windows.h"
 
 namespace {
@@ -150,7 +150,7 @@ void Fir::DesignFromMagnitude(const float* magnitude, uint32_t size, float* taps
                               uint32_t numTaps, float beta) {
   IPP::FFTState_Float* fft = GetRealFFT(size);
   if (!fft || numTaps > size) return;
-  const FirScratch<float> time(m_memoryPool, size), spectrum(m_memoryPool, size + 2);
+  const ScratchMemory<float> time(m_memoryPool, size), spectrum(m_memoryPool, size + 2);
   for (uint32_t k = 0; k <= size / 2; ++k) {
     spectrum[2 * k] = phase ? magnitude[k] * std::cos(phase[k]) : magnitude[k];
     spectrum[2 * k + 1] = phase ? magnitude[k] * std::sin(phase[k]) : 0.0f;
@@ -172,9 +172,9 @@ void Fir::MakeMinimumPhase(double* taps, uint32_t length, uint32_t fftSize) {
   IPP::FFTState_Complex_Double_Deinterleaved* fft = GetComplexFFT(fftSize);
   if (!fft || length > fftSize) return;
   constexpr double kMagnitudeFloor = 1e-20;
-  const FirScratch<double> timeRe(m_memoryPool, fftSize), timeIm(m_memoryPool, fftSize);
-  const FirScratch<double> binsRe(m_memoryPool, fftSize), binsIm(m_memoryPool, fftSize);
-  const FirScratch<double> magnitude(m_memoryPool, fftSize);
+  const ScratchMemory<double> timeRe(m_memoryPool, fftSize), timeIm(m_memoryPool, fftSize);
+  const ScratchMemory<double> binsRe(m_memoryPool, fftSize), binsIm(m_memoryPool, fftSize);
+  const ScratchMemory<double> magnitude(m_memoryPool, fftSize);
 
   IPP::Copy_Double(length, taps, timeRe);
   IPP::Zero_Double(fftSize - length, timeRe + length);
@@ -200,7 +200,7 @@ void Fir::MakeMinimumPhase(double* taps, uint32_t length, uint32_t fftSize) {
 }
 
 void Fir::MakeMinimumPhase(float* taps, uint32_t length, uint32_t fftSize) {
-  const FirScratch<double> precise(m_memoryPool, length);
+  const ScratchMemory<double> precise(m_memoryPool, length);
   IPP::Convert_Float_Double(length, taps, precise);
   MakeMinimumPhase(precise, length, fftSize);
   IPP::Convert_Double_Float(length, precise, taps);

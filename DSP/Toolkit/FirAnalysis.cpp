@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "DSP/Toolkit/Fir.h"
-#include "DSP/Toolkit/FirScratch.h"
 #include "DSP/Toolkit/IIRTaps.h"
+#include "DSP/Toolkit/ScratchMemory.h"
 #include "DSP/Toolkit/Windows.h"
 
 namespace {
@@ -93,7 +93,7 @@ void Fir::ComputeIIRResponse(const double* taps, uint32_t count, float* out, uin
 void Fir::AnalyzeResponse(const float* taps, uint32_t numTaps, uint32_t size, float* magnitude, float* phase,
                           bool keepUnwrapped, double* phaseDelay) {
   const uint32_t bins = size / 2 + 1;
-  const FirScratch<IPP::Complex_Float> spectrum(m_memoryPool, bins);
+  const ScratchMemory<IPP::Complex_Float> spectrum(m_memoryPool, bins);
   if (!computeSpectrum(taps, numTaps, size, spectrum)) return;
   std::vector<float> gains(bins);
   for (uint32_t k = 0; k < bins; ++k) gains[k] = std::hypot(spectrum[k].re, spectrum[k].im);
@@ -120,7 +120,7 @@ void Fir::AnalyzeResponse(const float* taps, uint32_t numTaps, uint32_t size, fl
 
 void Fir::ComputePhaseResponse(const float* taps, uint32_t numTaps, uint32_t size, float* phase,
                                bool unwrap) {
-  const FirScratch<IPP::Complex_Float> spectrum(m_memoryPool, size / 2 + 1);
+  const ScratchMemory<IPP::Complex_Float> spectrum(m_memoryPool, size / 2 + 1);
   if (!computeSpectrum(taps, numTaps, size, spectrum)) return;
   constexpr float kJump = 3.1414928f;  // just below pi: a step of half a turn always counts as upwards
   float previous = 0, offset = 0;
@@ -137,7 +137,7 @@ void Fir::ComputePhaseResponse(const float* taps, uint32_t numTaps, uint32_t siz
 /// The spectrum of the taps times their index is the derivative of their own: the quotient's real part is the
 /// delay.
 void Fir::ComputeGroupDelay(const float* taps, uint32_t numTaps, uint32_t size, float* delay, float offset) {
-  const FirScratch<IPP::Complex_Float> spectrum(m_memoryPool, size / 2 + 1),
+  const ScratchMemory<IPP::Complex_Float> spectrum(m_memoryPool, size / 2 + 1),
       derivative(m_memoryPool, size / 2 + 1);
   std::vector<float> weighted(taps, taps + std::min(numTaps, size));
   for (std::size_t n = 0; n < weighted.size(); ++n) weighted[n] *= float(n);
@@ -153,7 +153,7 @@ void Fir::ComputeGroupDelay(const float* taps, uint32_t numTaps, uint32_t size, 
 bool Fir::computeSpectrum(const float* taps, uint32_t numTaps, uint32_t size, IPP::Complex_Float* spectrum) {
   IPP::FFTState_Float* fft = GetRealFFT(size);
   if (!fft) return false;
-  const FirScratch<float> time(m_memoryPool, size);
+  const ScratchMemory<float> time(m_memoryPool, size);
   const uint32_t count = std::min(numTaps, size);
   IPP::Copy_Float(count, taps, time);
   IPP::Zero_Float(size - count, time + count);

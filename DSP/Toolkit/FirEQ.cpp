@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "DSP/Toolkit/Fir.h"
-#include "DSP/Toolkit/FirScratch.h"
 #include "DSP/Toolkit/IPPArithmetic.h"
+#include "DSP/Toolkit/ScratchMemory.h"
 
 namespace {
 
@@ -159,8 +159,8 @@ void Fir::DesignMixedPhase(const float* minimumMagnitude, const float* linearMag
   IPP::FFTState_Float* fft = GetRealFFT(2 * size);
   if (!fft || !GetRealFFT(size)) return;
   std::uint8_t* buffer = GetRealFFTBuffer(fft);
-  const FirScratch<float> response(m_memoryPool, 2 * size);
-  const FirScratch<IPP::Complex_Float> product(m_memoryPool, size + 1), factor(m_memoryPool, size + 1);
+  const ScratchMemory<float> response(m_memoryPool, 2 * size);
+  const ScratchMemory<IPP::Complex_Float> product(m_memoryPool, size + 1), factor(m_memoryPool, size + 1);
   IPP::Zero_Float(2 * size, response);
   const auto transform = [&](IPP::Complex_Float* spectrum) {
     IPP::FFTFwd_RToCCS_Float(response, reinterpret_cast<float*>(spectrum), fft, buffer);

@@ -5,6 +5,7 @@
 
 #include "DSP/Elements/ParamHandles.h"
 #include "DSP/Toolkit/IPPArithmetic.h"
+#include "DSP/Toolkit/ScratchMemory.h"
 
 namespace DSP::Tarvo {
 namespace {
@@ -25,23 +26,6 @@ float linearGain(float decibels, float silent) {
   constexpr float kNepersPerDecibel = 0.115129254758358f;
   return decibels <= silent ? 0 : std::exp(decibels * kNepersPerDecibel);
 }
-
-/// Memory of the host for one stage, given back on every way out.
-class ScratchMemory {
- public:
-  ScratchMemory(ElementHost& host, std::uint32_t bytes)
-      : m_host(host), m_bytes(bytes), m_memory(host.AllocateMemory(bytes)) {}
-  ~ScratchMemory() { m_host.FreeMemory(m_memory, m_bytes); }
-  ScratchMemory(const ScratchMemory&) = delete;
-  ScratchMemory& operator=(const ScratchMemory&) = delete;
-
-  double* Doubles() const { return static_cast<double*>(m_memory); }
-
- private:
-  ElementHost& m_host;
-  std::uint32_t m_bytes;
-  void* m_memory;
-};
 
 }  // namespace
 
@@ -228,9 +212,9 @@ void Tarvo::mixToMono(std::uint32_t frames, float** channels) const {
 void Tarvo::filter(void (RecordFilters::*stage)(std::uint32_t, std::uint32_t, float*, double*),
                    std::uint32_t frames, float** channels) {
   if (frames == 0) return;
-  const ScratchMemory memory(*GetElementHost(), frames * static_cast<std::uint32_t>(sizeof(double)));
+  const ScratchMemory<double> memory(GetElementHost(), frames);
   for (std::uint32_t c = 0; c < GetChannelCount(); ++c) {
-    (m_filters.*stage)(c, frames, channels[c], memory.Doubles());
+    (m_filters.*stage)(c, frames, channels[c], memory);
   }
 }
 

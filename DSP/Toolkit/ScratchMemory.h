@@ -7,25 +7,25 @@
 #include "DSP/Toolkit/IPPMemory.h"
 #include "DSP/Toolkit/ProcessingPools.h"
 
-/// Uninitialised memory for one design step, from the pool if there is one, else from the heap. The pool
-/// wants its blocks back in reverse order, which is that of destruction.
+/// Uninitialised memory for the length of a scope, from the pool if there is one, else from the heap. The
+/// pool wants its blocks back in reverse order, which is that of destruction.
 template <typename T>
-class FirScratch {
+class ScratchMemory {
  public:
-  FirScratch(DSP::ProcessingMemoryPool* pool, std::uint32_t count)
+  ScratchMemory(DSP::ProcessingMemoryPool* pool, std::uint32_t count)
       : m_pool(pool), m_bytes(paddedBytes(count)) {
     m_data =
         static_cast<T*>(pool ? pool->AllocateMemory(m_bytes) : static_cast<void*>(IPP::Malloc_Byte(m_bytes)));
   }
-  ~FirScratch() {
+  ~ScratchMemory() {
     if (m_pool) {
       m_pool->FreeMemory(m_data, m_bytes);
     } else {
       IPP::Free_Byte(reinterpret_cast<std::uint8_t*>(m_data));
     }
   }
-  FirScratch(const FirScratch&) = delete;
-  FirScratch& operator=(const FirScratch&) = delete;
+  ScratchMemory(const ScratchMemory&) = delete;
+  ScratchMemory& operator=(const ScratchMemory&) = delete;
 
   operator T*() const { return m_data; }
 
