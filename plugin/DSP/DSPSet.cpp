@@ -38,15 +38,10 @@ void DSPSet::BuildElements(ChannelConfig config, float sampleRate) {
     return std::make_shared<Gain::Gain>(host, config, String(), kGainRange, Gain::Gain::NoStage,
                                         ElementOptions{.crossfadeTime = kGainFadeSeconds}, sampleRate);
   });
-  Meter::Level::Level::Options options;
-  options.streamCount = 1;
-  options.updateFlagCount = 1;
-  options.persistSettings = true;
-  options.countOvers = true;
   buildElement("InputLevel", m_inputLevel, config, sampleRate,
-               [&] { return Meter::Level::Level::Create(host, sampleRate, config, "InputLevel", options); });
+               [&] { return Meter::Level::Level::Create(host, sampleRate, config, "InputLevel", {}); });
   buildElement("OutputLevel", m_outputLevel, config, sampleRate,
-               [&] { return Meter::Level::Level::Create(host, sampleRate, config, "OutputLevel", options); });
+               [&] { return Meter::Level::Level::Create(host, sampleRate, config, "OutputLevel", {}); });
 }
 
 void DSPSet::SetBypassCrossfade(bool enabled) {

@@ -87,7 +87,8 @@ void Turntable::ProcessWarp(std::uint32_t frames, float* const* channels, std::u
     const double position = wrap(static_cast<double>(start + done) + m_warpOffset, length);
     m_reader.Process(m_warpLine.GetChannelPointers(), m_channelCount, length, channels, done, count, false,
                      position, speed);
-    m_warpOffset = offset;
+    // A fall back that is too far for this sub-block goes on in the next one.
+    m_warpOffset += count * (speed - 1);
     done += count;
   }
 }

@@ -85,6 +85,19 @@ TEST_F(Warp, SoundsAlikeInBlocksOfAnySize) {
   for (std::size_t i = 1000; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], 1.5e-3) << i;
 }
 
+TEST_F(Warp, TurnsOverWithoutAJump) {
+  // At a quarter of the revolution the sound runs ahead as far as it can, and then has to fall back.
+  Turntable turntable(1, kRate, kMaxBlock);
+  std::uint32_t counter = 0;
+  const Samples output =
+      render(sine(kRate, 50, 1, kRevolution), 1, 441, [&](std::uint32_t frames, float** channels) {
+        const auto model = counter < kRevolution / 4 ? WarpModel::Sin : WarpModel::InverseSin;
+        turntable.ProcessWarp(frames, channels, counter, kRevolution, 100, model);
+        counter += frames;
+      })[0];
+  EXPECT_LT(largestStep(output, 1000, output.size()), 1.05 * 2 * std::numbers::pi * 50 / kRate);
+}
+
 class Motor : public testing::Test {
  protected:
   static constexpr double kRate = 48000, kTone = 440;
