@@ -123,17 +123,20 @@ void Turntable::silence(std::uint32_t from, std::uint32_t to, float* const* chan
   for (std::uint32_t c = 0; c < m_channelCount; ++c) IPP::Zero_Float(to - from, channels[c] + from);
 }
 
-void Turntable::readMotor(std::uint32_t offset, std::uint32_t count, float speed, float gain,
+float Turntable::riseTo(float level) const {
+  return (level - m_level) / kSubBlock;
+}
+
+void Turntable::readMotor(std::uint32_t offset, std::uint32_t count, float speed, float rise,
                           float* const* channels) {
   const std::uint32_t length = m_motorLine.GetCapacity();
   m_reader.Process(m_motorLine.GetChannelPointers(), m_channelCount, length, channels, offset, count, false,
                    wrap(m_readPosition, length), speed);
-  const float rise = (gain - m_level) / static_cast<float>(count);
   for (std::uint32_t c = 0; c < m_channelCount; ++c) {
     float* samples = channels[c] + offset;
     for (std::uint32_t i = 0; i < count; ++i) samples[i] *= m_level + rise * static_cast<float>(i + 1);
   }
-  m_level = gain;
+  m_level += rise * static_cast<float>(count);
   m_readPosition += static_cast<double>(count) * speed;
   m_transitionCount += count;
 }
@@ -144,7 +147,7 @@ void Turntable::slowDown(std::uint32_t frames, float* const* channels) {
   for (std::uint32_t done = 0; done < frames;) {
     const std::uint32_t count = std::min(kSubBlock, frames - done);
     const float part = static_cast<float>(m_transitionCount) / static_cast<float>(m_stopLength);
-    readMotor(done, count, 1 - part, 1 - part * part * part * part, channels);
+    readMotor(done, count, 1 - part, riseTo(1 - part * part * part * part), channels);
     if (m_transitionCount >= m_stopLength) {
       m_transitionCount = 0;
       m_stopState = StopState::Stopped;
@@ -159,12 +162,15 @@ void Turntable::speedUp(std::uint32_t frames, float* const* channels) {
   const std::uint32_t length = m_motorLine.GetCapacity();
   const std::uint32_t half = length / 2;
   std::uint32_t done = 0;
-  if (m_transitionCount == 0 && frames > 0) {
+  if (m_transitionCount < kSubBlock) {
     // The record stands still at the live sound. What may still have sounded fades out first.
-    done = std::min(kSubBlock, frames);
-    readMotor(0, done, 0, 0, channels);
-    m_readPosition = motorPosition(std::int64_t{frames} + m_motorDelay);
-    m_lag = done;
+    const std::uint32_t left = kSubBlock - m_transitionCount;
+    done = std::min(left, frames);
+    readMotor(0, done, 0, -m_level / static_cast<float>(left), channels);
+    if (done < left) return;
+    m_level = 0;
+    m_lag = kSubBlock;
+    m_readPosition = motorPosition(std::int64_t{frames} - done + m_lag + m_motorDelay);
   }
   while (done < frames) {
     const std::uint32_t count = std::min(kSubBlock, frames - done);
@@ -174,7 +180,7 @@ void Turntable::speedUp(std::uint32_t frames, float* const* channels) {
     const double catchingUp = std::sqrt(behind / half);
     const float part =
         static_cast<float>(std::max(static_cast<double>(m_transitionCount) / m_speedUpLength, catchingUp));
-    readMotor(done, count, behind < half ? part : 1.0f, std::sqrt(std::sqrt(part)), channels);
+    readMotor(done, count, behind < half ? part : 1.0f, riseTo(std::sqrt(std::sqrt(part))), channels);
     m_lag = static_cast<std::uint32_t>(wrap(steady + count - m_readPosition, length));
     if (m_transitionCount >= m_speedUpLength) {
       m_transitionCount = 0;

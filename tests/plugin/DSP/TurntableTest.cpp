@@ -101,7 +101,6 @@ TEST_F(Warp, TurnsOverWithoutAJump) {
 class Motor : public testing::Test {
  protected:
   static constexpr double kRate = 48000, kTone = 440;
-  static constexpr std::uint32_t kBlock = 480;
   static constexpr std::size_t kSecond = 48000;
 
   /// Plays the tone on for some seconds.
@@ -113,7 +112,7 @@ class Motor : public testing::Test {
     }
     const AllocationCounter allocations;
     std::size_t before = allocations.Count(), during = 0;
-    m_output = render(input, 1, kBlock, [&](std::uint32_t n, float** channels) {
+    m_output = render(input, 1, m_blockSize, [&](std::uint32_t n, float** channels) {
       before = allocations.Count();
       m_turntable.ProcessMotor(n, channels);
       during += allocations.Count() - before;
@@ -123,6 +122,7 @@ class Motor : public testing::Test {
   }
 
   Turntable m_turntable{1, kRate, kMaxBlock};
+  std::uint32_t m_blockSize = 480;
   Samples m_output;
   std::uint64_t m_frame = 0;
   const double m_steepest = 2 * std::numbers::pi * kTone / kRate;
@@ -154,7 +154,7 @@ TEST_F(Motor, SpeedsUpWithoutAClickAndStaysBehind) {
   EXPECT_EQ(m_turntable.GetStopState(), StopState::Playing);
   EXPECT_EQ(output[0], 0);
   EXPECT_LT(largestStep(output, 0, output.size()), m_steepest * 1.03);
-  EXPECT_NEAR(pitch(output, output.size() - 2 * kBlock - 1024, kRate, kTone), kTone, 0.5);
+  EXPECT_NEAR(pitch(output, output.size() - 2 * m_blockSize - 1024, kRate, kTone), kTone, 0.5);
   EXPECT_GT(m_turntable.GetLag(), kSecond / 2);
   EXPECT_LT(m_turntable.GetLag(), 2 * kSecond);
 
@@ -166,7 +166,9 @@ TEST_F(Motor, SpeedsUpWithoutAClickAndStaysBehind) {
 
 TEST_F(Motor, TurnsRoundInTheMiddleWithoutAClick) {
   play(0.5);
-  for (const double seconds : {1.3, 0.37, 2.1}) {
+  // Blocks that leave a few frames over are the hard ones.
+  for (const auto& [seconds, blockSize] : {std::pair(1.3, 480), {0.37, 65}, {2.1, 1}, {2.9, 130}}) {
+    m_blockSize = blockSize;
     float last = m_output.back();
     const auto playOn = [&](double time) {
       const Samples output = play(time);
