@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace DSP::Tarvo {
 namespace {
+
+constexpr float kCurveFadeSeconds = 0.02f;
 
 /// A sample that is no number would stay in the filters for good. So they start anew, and the damaged block
 /// is silent.
@@ -53,7 +56,8 @@ float WearStep::Shape(float sample) const {
   return (sample < 0 ? -1.0f : 1.0f) * ((level - to.x) * slope + to.y);
 }
 
-RecordFilters::RecordFilters(std::uint32_t channelCount, float sampleRate) : m_design(sampleRate) {
+RecordFilters::RecordFilters(std::uint32_t channelCount, float sampleRate)
+    : m_design(sampleRate), m_curveFade(static_cast<std::uint32_t>(sampleRate * kCurveFadeSeconds) + 1) {
   m_channels.reserve(channelCount);
   for (std::uint32_t i = 0; i < channelCount; ++i) {
     Channel& channel = m_channels.emplace_back();
@@ -98,6 +102,22 @@ void RecordFilters::UpdateYearFilters(std::uint32_t year) {
   }
 }
 
+void RecordFilters::shape(Channel& channel, std::uint32_t frames, float* samples) const {
+  if (channel.fadeLeft == 0 && channel.step != m_wearStep) {
+    channel.formerStep = std::exchange(channel.step, m_wearStep);
+    channel.fadeLeft = m_curveFade;
+  }
+  const WearStep step = kWearSteps[channel.step];
+  const WearStep& former = kWearSteps[channel.formerStep];
+  const std::uint32_t fading = std::min(frames, channel.fadeLeft);
+  for (std::uint32_t i = 0; i < fading; ++i) {
+    const float share = static_cast<float>(channel.fadeLeft--) / static_cast<float>(m_curveFade);
+    const float shaped = step.Shape(samples[i]);
+    samples[i] = shaped + (former.Shape(samples[i]) - shaped) * share;
+  }
+  for (std::uint32_t i = fading; i < frames; ++i) samples[i] = step.Shape(samples[i]);
+}
+
 void RecordFilters::ProcessWear(std::uint32_t channel, std::uint32_t frames, float* samples,
                                 double* scratch) {
   std::vector<IIRCascade>& sections = m_channels[channel].wear;
@@ -105,8 +125,7 @@ void RecordFilters::ProcessWear(std::uint32_t channel, std::uint32_t frames, flo
   IIRCascade::ProcessInSeries(sections[0], sections[1], frames, scratch);
   IPP::Convert_Double_Float(frames, scratch, samples);
 
-  const WearStep step = kWearSteps[m_wearStep];
-  for (std::uint32_t i = 0; i < frames; ++i) samples[i] = step.Shape(samples[i]);
+  shape(m_channels[channel], frames, samples);
 
   IPP::Convert_Float_Double(frames, samples, scratch);
   IIRCascade::ProcessInSeries(sections[2], sections[3], frames, scratch);
@@ -127,6 +146,8 @@ void RecordFilters::Reset() {
   for (Channel& channel : m_channels) {
     for (IIRCascade& section : channel.wear) section.Reset();
     for (IIRCascade& section : channel.year) section.Reset();
+    channel.step = m_wearStep;
+    channel.fadeLeft = 0;
   }
 }
 

@@ -65,9 +65,17 @@ class RecordFilters {
     std::vector<IIRCascade> wear;
     /// Low-pass, high-pass.
     std::vector<IIRCascade> year;
+
+    // The curve goes over to that of a new step within `m_curveFade` frames, or each step would click.
+    std::uint32_t step = 0;
+    std::uint32_t formerStep = 0;
+    std::uint32_t fadeLeft = 0;
   };
 
+  void shape(Channel& channel, std::uint32_t frames, float* samples) const;
+
   IIRDesign m_design;
+  std::uint32_t m_curveFade;
   std::vector<Channel> m_channels;
   std::uint32_t m_wearStep = 0;
 };

@@ -112,6 +112,24 @@ TEST_P(RecordTone, StaysStableAndFiniteAtFullLevel) {
 INSTANTIATE_TEST_SUITE_P(SampleRates, RecordTone, testing::Values(22050, 44100, 192000),
                          testing::PrintToStringParamName());
 
+TEST(RecordFilters, ChangeWithoutAClick) {
+  constexpr double kRate = 48000;
+  RecordFilters filters(1, kRate);
+  std::vector<double> scratch(480);
+  std::uint32_t block = 0;
+  // Each change comes at the top of the sine, where the curves differ most.
+  const auto output = render(sine(kRate, 50, 1, 48000), 1, 240, [&](std::uint32_t frames, float** channels) {
+    if (block % 20 == 1) filters.UpdateWearFilters(block % 40 == 1 ? 100 : 0, true);
+    ++block;
+    filters.ProcessWear(0, frames, channels[0], scratch.data());
+  });
+  float largest = 0;
+  for (std::size_t i = 1000; i < output[0].size(); ++i) {
+    largest = std::max(largest, std::abs(output[0][i] - output[0][i - 1]));
+  }
+  EXPECT_LT(largest, 1.3 * 2 * std::numbers::pi * 50 / kRate);
+}
+
 TEST(RecordFilters, ChangeWithoutAllocating) {
   RecordFilters filters(2, 48000);
   Samples samples(512, 0.5f);
