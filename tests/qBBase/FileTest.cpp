@@ -178,9 +178,14 @@ TEST_F(FileTest, MovesToTheTrash) {
 }
 
 TEST_F(FileTest, AnotherVolumeHasItsOwnTrash) {
-  struct stat here, there;
-  if (stat("/dev/shm", &there) != 0 || access("/dev/shm", W_OK) != 0 ||
-      (stat(m_folder.path().c_str(), &here), here.st_dev == there.st_dev)) {
+  const auto volumeOf = [](const char* path) {
+    struct stat status = {};
+    stat(path, &status);
+    return status.st_dev;
+  };
+  const bool isVolume = volumeOf("/dev/shm") != volumeOf("/dev");
+  if (!isVolume || access("/dev/shm", W_OK) != 0 ||
+      volumeOf("/dev/shm") == volumeOf(m_folder.path().c_str())) {
     GTEST_SKIP() << "there is no other volume to write to";
   }
   TemporaryFolder other("/dev/shm");
