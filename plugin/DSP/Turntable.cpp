@@ -127,7 +127,7 @@ float Turntable::riseTo(float level) const {
   return (level - m_level) / kSubBlock;
 }
 
-void Turntable::readMotor(std::uint32_t offset, std::uint32_t count, float speed, float rise,
+void Turntable::readMotor(std::uint32_t offset, std::uint32_t count, double speed, float rise,
                           float* const* channels) {
   const std::uint32_t length = m_motorLine.GetCapacity();
   m_reader.Process(m_motorLine.GetChannelPointers(), m_channelCount, length, channels, offset, count, false,
@@ -158,6 +158,14 @@ void Turntable::slowDown(std::uint32_t frames, float* const* channels) {
   }
 }
 
+/// Steady playback reads whole frames. The end of a speed-up bends the speed by a hair to arrive at one,
+/// where a leap of a part of a frame would tick.
+double Turntable::landingSpeed(std::uint32_t count, double speed) const {
+  const std::uint32_t left = std::max(m_speedUpLength - m_transitionCount, count);
+  if (left > 2 * kSubBlock) return speed;
+  return (std::round(m_readPosition + left * speed) - m_readPosition) / left;
+}
+
 void Turntable::speedUp(std::uint32_t frames, float* const* channels) {
   const std::uint32_t length = m_motorLine.GetCapacity();
   const std::uint32_t half = length / 2;
@@ -180,16 +188,19 @@ void Turntable::speedUp(std::uint32_t frames, float* const* channels) {
     const double catchingUp = std::sqrt(behind / half);
     const float part =
         static_cast<float>(std::max(static_cast<double>(m_transitionCount) / m_speedUpLength, catchingUp));
-    readMotor(done, count, behind < half ? part : 1.0f, riseTo(std::sqrt(std::sqrt(part))), channels);
+    const double speed = landingSpeed(count, behind < half ? part : 1.0f);
+    readMotor(done, count, speed, riseTo(std::sqrt(std::sqrt(part))), channels);
+    done += count;
+    const bool arrived = m_transitionCount >= m_speedUpLength;
+    if (arrived) m_readPosition = std::round(m_readPosition);
     m_lag = static_cast<std::uint32_t>(wrap(steady + count - m_readPosition, length));
-    if (m_transitionCount >= m_speedUpLength) {
+    if (arrived) {
       m_transitionCount = 0;
       m_stopState = StopState::Playing;
       const std::uint32_t rest = frames - done;
       m_motorLine.ReadCircular(channels, rest, -static_cast<std::int32_t>(rest + m_motorDelay + m_lag), done);
       return;
     }
-    done += count;
   }
 }
 

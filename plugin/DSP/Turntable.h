@@ -56,12 +56,13 @@ class Turntable {
   static constexpr std::uint32_t kSubBlock = 64;
 
   void slowDown(std::uint32_t frames, float* const* channels);
+  double landingSpeed(std::uint32_t count, double speed) const;
   void speedUp(std::uint32_t frames, float* const* channels);
   void fadeIn(std::uint32_t frames, float* const* channels);
   void silence(std::uint32_t from, std::uint32_t to, float* const* channels) const;
   /// Reads a sub-block at the motor's place and speed and moves that place on. The level rises by `rise` with
   /// each frame.
-  void readMotor(std::uint32_t offset, std::uint32_t count, float speed, float rise, float* const* channels);
+  void readMotor(std::uint32_t offset, std::uint32_t count, double speed, float rise, float* const* channels);
   /// Takes the time of a whole sub-block even when this one is cut short: blocks of any size sound alike.
   float riseTo(float level) const;
   /// Place in the motor's ring of the frame `framesBack` before its write position.

@@ -164,6 +164,23 @@ TEST_F(Motor, SpeedsUpWithoutAClickAndStaysBehind) {
   EXPECT_LT(std::abs(play(0.1)[0] - last), m_steepest * 1.03);
 }
 
+TEST_F(Motor, GoesOverToFullSpeedWithoutATick) {
+  for (const std::uint32_t blockSize : {64u, 480u, 512u, 1000u}) {
+    m_blockSize = blockSize;
+    m_turntable.Stop();
+    play(4.5);
+    m_turntable.Restart(RestartMode::SpeedUp);
+    const Samples output = play(4.2);
+    ASSERT_EQ(m_turntable.GetStopState(), StopState::Playing);
+    // A tone bends at most as much as its own curve; a leap of half a frame shows as many times that.
+    float sharpest = 0;
+    for (std::size_t i = output.size() * 9 / 10; i < output.size(); ++i) {
+      sharpest = std::max(sharpest, std::abs(output[i] - 2 * output[i - 1] + output[i - 2]));
+    }
+    EXPECT_LT(sharpest, m_steepest * m_steepest * 1.2) << "blocks of " << blockSize;
+  }
+}
+
 TEST_F(Motor, TurnsRoundInTheMiddleWithoutAClick) {
   play(0.5);
   // Blocks that leave a few frames over are the hard ones.
