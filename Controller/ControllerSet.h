@@ -13,9 +13,9 @@ namespace Controller {
 /// another type, gives null.
 class ControllerSet : public noncopyable {
  public:
-  virtual FloatParam* GetFloatParam(String const& id) = 0;
-  virtual BoolParam* GetBoolParam(String const& id) = 0;
-  virtual EnumParam* GetEnumParam(String const& id) = 0;
+  virtual FloatParam* GetFloatParam(const String& id) = 0;
+  virtual BoolParam* GetBoolParam(const String& id) = 0;
+  virtual EnumParam* GetEnumParam(const String& id) = 0;
   virtual ~ControllerSet() = default;
 };
 

@@ -2,13 +2,13 @@
 
 namespace Controller {
 
-FloatToEnum::FloatToEnum(FloatParam* source, ToIndex const& toIndex, ToFloat const& toFloat,
-                         NameOf const& nameOf)
+FloatToEnum::FloatToEnum(FloatParam* source, const ToIndex& toIndex, const ToFloat& toFloat,
+                         const NameOf& nameOf)
     : m_source(source), m_toIndex(toIndex), m_toFloat(toFloat), m_nameOf(nameOf) {
   source->ValueChangedSignal.connect(boost::bind(&FloatToEnum::NotifyValueChanged, this));
 }
 
-void FloatToEnum::SetValue(unsigned int const& index) {
+void FloatToEnum::SetValue(const unsigned int& index) {
   m_source->SetValueAsEdit(m_toFloat(index, m_source->GetRange()));
 }
 

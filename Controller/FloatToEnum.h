@@ -15,13 +15,13 @@ class FloatToEnum : public EnumParam {
  public:
   using ToIndex = boost::function<unsigned int(float value, value_range<float> sourceRange)>;
   using ToFloat = boost::function<float(unsigned int index, value_range<float> sourceRange)>;
-  using NameOf = boost::function<String(unsigned int index, FloatParam const* source)>;
+  using NameOf = boost::function<String(unsigned int index, const FloatParam* source)>;
 
   /// The source must outlive this view. An empty function throws `boost::bad_function_call` when it is
   /// needed.
-  FloatToEnum(FloatParam* source, ToIndex const& toIndex, ToFloat const& toFloat, NameOf const& nameOf);
+  FloatToEnum(FloatParam* source, const ToIndex& toIndex, const ToFloat& toFloat, const NameOf& nameOf);
 
-  void SetValue(unsigned int const& index) override;
+  void SetValue(const unsigned int& index) override;
   unsigned int GetValue() const override;
   void OnBeginEdit() override;
   void OnEndEdit() override;

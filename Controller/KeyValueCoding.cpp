@@ -2,11 +2,11 @@
 
 namespace Controller {
 
-boost::any KeyValueCoding::valueForKey(String const&) {
+boost::any KeyValueCoding::valueForKey(const String&) {
   return {};
 }
 
-boost::any KeyValueCoding::valueForKeyPath(String const& path) {
+boost::any KeyValueCoding::valueForKeyPath(const String& path) {
   const checked_value<unsigned> dot = path.Find('.');
   if (!dot) return valueForKey(path);
 

@@ -15,11 +15,11 @@ namespace Controller {
 class KeyValueCoding {
  public:
   /// Empty for an unknown key.
-  virtual boost::any valueForKey(String const& key);
+  virtual boost::any valueForKey(const String& key);
 
   /// The first part of the path, up to a dot, names an object here, which answers for the rest. Empty as soon
   /// as a part leads nowhere.
-  virtual boost::any valueForKeyPath(String const& path);
+  virtual boost::any valueForKeyPath(const String& path);
 
   /// The keys that `valueForKey` answers, as far as they can be listed.
   virtual std::set<String> allKeys();

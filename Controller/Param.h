@@ -15,8 +15,8 @@
 class DestructorObserver {
  public:
   DestructorObserver() = default;
-  DestructorObserver(DestructorObserver const&) = delete;
-  DestructorObserver& operator=(DestructorObserver const&) = delete;
+  DestructorObserver(const DestructorObserver&) = delete;
+  DestructorObserver& operator=(const DestructorObserver&) = delete;
   virtual ~DestructorObserver() { DestroyedSignal(); }
 
   Signal<> DestroyedSignal;
@@ -38,7 +38,7 @@ class Param : public Object, public noncopyable2, public DestructorObserver {
   }
 
   /// Asks for a new value. The owner of the value may clamp it, refuse it or apply it later.
-  virtual void SetValue(T const& value) = 0;
+  virtual void SetValue(const T& value) = 0;
   virtual T GetValue() const = 0;
 
   /// Bracket one gesture of the user. `editing` is true while either runs.
@@ -61,7 +61,7 @@ class Param : public Object, public noncopyable2, public DestructorObserver {
   void NotifyValueChanged() { ValueChangedSignal(GetValue()); }
 
   /// Emitted with the new value once `GetValue` returns it.
-  Signal<T const&> ValueChangedSignal;
+  Signal<const T&> ValueChangedSignal;
 
   /// True while a gesture is open. Whoever opens one sets it before `OnBeginEdit` and clears it after
   /// `OnEndEdit`.
@@ -95,7 +95,7 @@ class SingleParam : public Param<T> {
   virtual T GetDefault() const = 0;
 
   /// Emitted with the new range once `GetRange` returns it.
-  Signal<value_range<T> const&> RangeChangedSignal;
+  Signal<const value_range<T>&> RangeChangedSignal;
 };
 
 class BoolParam : public SingleParam<bool> {
@@ -127,7 +127,7 @@ class BoolParamMemory : public BoolParam {
  public:
   explicit BoolParamMemory(bool defaultValue) : m_default(defaultValue), m_value(defaultValue) {}
 
-  void SetValue(bool const& value) override {
+  void SetValue(const bool& value) override {
     if (value == m_value) return;
     m_value = value;
     ValueChangedSignal(m_value);
@@ -171,7 +171,7 @@ class EnumParamMemory : public EnumParam {
   EnumParamMemory(unsigned int defaultValue, std::initializer_list<const char*> names)
       : EnumParamMemory(defaultValue, std::vector<String>(names.begin(), names.end())) {}
 
-  void SetValue(unsigned int const& value) override {
+  void SetValue(const unsigned int& value) override {
     const unsigned int clamped = value < m_range.min   ? m_range.min
                                  : value > m_range.max ? m_range.max
                                                        : value;
@@ -210,7 +210,7 @@ class FloatParamMemory : public FloatParam {
   FloatParamMemory(String units, float defaultValue, value_range<float> range)
       : m_default(defaultValue), m_range(range), m_value(defaultValue), m_units(std::move(units)) {}
 
-  void SetValue(float const& value) override {
+  void SetValue(const float& value) override {
     const float clamped = m_range.min > value ? m_range.min : value > m_range.max ? m_range.max : value;
     if (clamped == m_value) return;
     m_value = clamped;

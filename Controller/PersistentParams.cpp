@@ -8,8 +8,8 @@ namespace {
 
 /// Whether two ranges have the same lowest value and the same width, an upside-down range having none.
 template <typename T>
-bool isSameRange(value_range<T> const& a, value_range<T> const& b) {
-  const auto width = [](value_range<T> const& range) {
+bool isSameRange(const value_range<T>& a, const value_range<T>& b) {
+  const auto width = [](const value_range<T>& range) {
     return range.max >= range.min ? range.max - range.min : T{};
   };
   return width(a) == width(b) && std::min(a.min, a.max) == std::min(b.min, b.max);
@@ -28,7 +28,7 @@ void moveTo(Param*& current, Param* target, Param& param) {
   if (oldValue != newValue) param.NotifyValueChanged();
 }
 
-std::vector<String> namesOf(EnumParam const& param) {
+std::vector<String> namesOf(const EnumParam& param) {
   std::vector<String> names;
   const value_range<unsigned int> range = param.GetRange();
   for (uint64_t index = range.min; index <= range.max; ++index) {
@@ -124,49 +124,49 @@ PersistentParamsHolder::~PersistentParamsHolder() {
   while (!m_owned.empty()) m_owned.pop_back();
 }
 
-void PersistentParamsHolder::AddBoolParam(String const& id, BoolParam* target) {
+void PersistentParamsHolder::AddBoolParam(const String& id, BoolParam* target) {
   add<PersistentBoolParam>(id, target);
 }
 
-void PersistentParamsHolder::AddEnumParam(String const& id, EnumParam* target) {
+void PersistentParamsHolder::AddEnumParam(const String& id, EnumParam* target) {
   add<PersistentEnumParam>(id, target);
 }
 
-void PersistentParamsHolder::AddFloatParam(String const& id, FloatParam* target) {
+void PersistentParamsHolder::AddFloatParam(const String& id, FloatParam* target) {
   add<PersistentFloatParam>(id, target);
 }
 
-PersistentBoolParam* PersistentParamsHolder::FindBoolParam(String const& id) const {
+PersistentBoolParam* PersistentParamsHolder::FindBoolParam(const String& id) const {
   return find<PersistentBoolParam>(id);
 }
 
-PersistentEnumParam* PersistentParamsHolder::FindEnumParam(String const& id) const {
+PersistentEnumParam* PersistentParamsHolder::FindEnumParam(const String& id) const {
   return find<PersistentEnumParam>(id);
 }
 
-PersistentFloatParam* PersistentParamsHolder::FindFloatParam(String const& id) const {
+PersistentFloatParam* PersistentParamsHolder::FindFloatParam(const String& id) const {
   return find<PersistentFloatParam>(id);
 }
 
-boost::any PersistentParamsHolder::valueForKey(String const& id) {
+boost::any PersistentParamsHolder::valueForKey(const String& id) {
   if (BoolParam* param = FindBoolParam(id)) return param;
   if (EnumParam* param = FindEnumParam(id)) return param;
   if (FloatParam* param = FindFloatParam(id)) return param;
   return {};
 }
 
-boost::any PersistentParamsHolder::valueForKeyPath(String const& path) {
+boost::any PersistentParamsHolder::valueForKeyPath(const String& path) {
   return valueForKey(path);
 }
 
 std::set<String> PersistentParamsHolder::allKeys() {
   std::set<String> keys;
-  for (auto const& [id, param] : m_params) keys.insert(id);
+  for (const auto& [id, param] : m_params) keys.insert(id);
   return keys;
 }
 
 template <typename Persistent, typename Target>
-void PersistentParamsHolder::add(String const& id, Target* target) {
+void PersistentParamsHolder::add(const String& id, Target* target) {
   if (Persistent* param = find<Persistent>(id)) {
     param->Bind(target);
   } else if (!m_params.count(id)) {
@@ -177,7 +177,7 @@ void PersistentParamsHolder::add(String const& id, Target* target) {
 }
 
 template <typename Persistent>
-Persistent* PersistentParamsHolder::find(String const& id) const {
+Persistent* PersistentParamsHolder::find(const String& id) const {
   const auto found = m_params.find(id);
   if (found == m_params.end()) return nullptr;
   Persistent* const* param = std::get_if<Persistent*>(&found->second);

@@ -29,7 +29,7 @@ class PersistentBoolParam : public BoolParam {
   /// Reports the value when the new target's differs. Null unbinds; the value stays.
   void Bind(BoolParam* target);
 
-  void SetValue(bool const& value) override { m_target->SetValueAsEdit(value); }
+  void SetValue(const bool& value) override { m_target->SetValueAsEdit(value); }
   bool GetValue() const override { return m_target->GetValue(); }
   void OnBeginEdit() override { m_gesture = std::make_shared<GrabbedParamHandle<bool>>(*m_target); }
   void OnEndEdit() override { m_gesture.reset(); }
@@ -54,7 +54,7 @@ class PersistentEnumParam : public EnumParam {
   /// the value stays, later the value of that first time comes back.
   void Bind(EnumParam* target);
 
-  void SetValue(unsigned int const& value) override { m_target->SetValueAsEdit(value); }
+  void SetValue(const unsigned int& value) override { m_target->SetValueAsEdit(value); }
   unsigned int GetValue() const override { return m_target->GetValue(); }
   void OnBeginEdit() override { m_gesture = std::make_shared<GrabbedParamHandle<unsigned int>>(*m_target); }
   void OnEndEdit() override { m_gesture.reset(); }
@@ -82,7 +82,7 @@ class PersistentFloatParam : public FloatParam {
   /// the value becomes the target's default, later what it was when last unbound comes back.
   void Bind(FloatParam* target);
 
-  void SetValue(float const& value) override { m_target->SetValueAsEdit(value); }
+  void SetValue(const float& value) override { m_target->SetValueAsEdit(value); }
   float GetValue() const override { return m_target->GetValue(); }
   void OnBeginEdit() override { m_gesture = std::make_shared<GrabbedParamHandle<float>>(*m_target); }
   void OnEndEdit() override { m_gesture.reset(); }
@@ -108,29 +108,29 @@ class PersistentParamsHolder : public KeyValueCoding {
 
   /// Bind the persistent parameter of that ID to `target`, or unbind it with null; a new ID gets a new one.
   /// An ID that holds a parameter of another type is left alone.
-  void AddBoolParam(String const& id, BoolParam* target);
-  void AddEnumParam(String const& id, EnumParam* target);
-  void AddFloatParam(String const& id, FloatParam* target);
+  void AddBoolParam(const String& id, BoolParam* target);
+  void AddEnumParam(const String& id, EnumParam* target);
+  void AddFloatParam(const String& id, FloatParam* target);
 
-  bool HasBoolParam(String const& id) const { return FindBoolParam(id); }
-  bool HasEnumParam(String const& id) const { return FindEnumParam(id); }
-  bool HasFloatParam(String const& id) const { return FindFloatParam(id); }
+  bool HasBoolParam(const String& id) const { return FindBoolParam(id); }
+  bool HasEnumParam(const String& id) const { return FindEnumParam(id); }
+  bool HasFloatParam(const String& id) const { return FindFloatParam(id); }
   /// Null for an unknown ID and for one of another type.
-  PersistentBoolParam* FindBoolParam(String const& id) const;
-  PersistentEnumParam* FindEnumParam(String const& id) const;
-  PersistentFloatParam* FindFloatParam(String const& id) const;
+  PersistentBoolParam* FindBoolParam(const String& id) const;
+  PersistentEnumParam* FindEnumParam(const String& id) const;
+  PersistentFloatParam* FindFloatParam(const String& id) const;
 
-  boost::any valueForKey(String const& id) override;
-  boost::any valueForKeyPath(String const& path) override;
+  boost::any valueForKey(const String& id) override;
+  boost::any valueForKeyPath(const String& path) override;
   std::set<String> allKeys() override;
 
  private:
   using AnyParam = std::variant<PersistentBoolParam*, PersistentEnumParam*, PersistentFloatParam*>;
 
   template <typename Persistent, typename Target>
-  void add(String const& id, Target* target);
+  void add(const String& id, Target* target);
   template <typename Persistent>
-  Persistent* find(String const& id) const;
+  Persistent* find(const String& id) const;
 
   std::map<String, AnyParam> m_params;
   std::vector<std::shared_ptr<Object>> m_owned;

@@ -9,7 +9,7 @@ namespace ValueMapping {
 namespace {
 
 template <typename T>
-T clampTo(value_range<T> const& range, T value) {
+T clampTo(const value_range<T>& range, T value) {
   return value < range.min ? range.min : value > range.max ? range.max : value;
 }
 
@@ -33,31 +33,31 @@ float fractionOf(float x, float first, float second) {
 }
 
 template <typename P>
-float fractionOf(P position, value_range<P> const& positions) {
+float fractionOf(P position, const value_range<P>& positions) {
   return fractionOf(static_cast<float>(position), static_cast<float>(positions.min),
                     static_cast<float>(positions.max));
 }
 
 /// The position, not rounded, at a fraction of the range.
 template <typename P>
-float positionAt(value_range<P> const& positions, float fraction) {
+float positionAt(const value_range<P>& positions, float fraction) {
   const float first = static_cast<float>(positions.min);
   return first + (static_cast<float>(positions.max) - first) * fraction;
 }
 
 /// The position as far from the end of the range as `position` is from its start.
 template <typename P>
-P mirrored(value_range<P> const& positions, P position) {
+P mirrored(const value_range<P>& positions, P position) {
   return positions.min + positions.max - position;
 }
 
 template <typename P>
-float linearValue(P position, value_range<P> const& positions, Values const& values) {
+float linearValue(P position, const value_range<P>& positions, const Values& values) {
   return values.min + (values.max - values.min) * fractionOf(clampTo(positions, position), positions);
 }
 
 template <typename P>
-P linearPosition(value_range<P> const& positions, Values const& values, float value) {
+P linearPosition(const value_range<P>& positions, const Values& values, float value) {
   return nearestPosition<P>(
       positionAt(positions, fractionOf(clampTo(values, value), values.min, values.max)));
 }
@@ -68,14 +68,14 @@ float guardedLog(float x) {
 
 /// The range whose logarithms are used: a range that reaches zero or below is moved up, so that it starts at
 /// a tenth of its width.
-Values logRange(Values const& values) {
+Values logRange(const Values& values) {
   if (values.min > 0) return values;
   const float shift = (values.max - values.min) / 10.0f - values.min;
   return {values.min + shift, values.max + shift};
 }
 
 template <typename P>
-float logValue(P position, value_range<P> const& positions, Values const& values) {
+float logValue(P position, const value_range<P>& positions, const Values& values) {
   const Values shifted = logRange(values);
   if (shifted.min == shifted.max) return values.min;
   const float first = guardedLog(shifted.min);
@@ -86,7 +86,7 @@ float logValue(P position, value_range<P> const& positions, Values const& values
 }
 
 template <typename P>
-P logPosition(value_range<P> const& positions, Values const& values, float value) {
+P logPosition(const value_range<P>& positions, const Values& values, float value) {
   const Values shifted = logRange(values);
   const float moved =
       shifted.min + (shifted.max - shifted.min) * fractionOf(clampTo(values, value), values.min, values.max);
@@ -96,14 +96,14 @@ P logPosition(value_range<P> const& positions, Values const& values, float value
 
 /// The position of the value 1.0 on the ratio curves.
 template <typename P>
-P centrePosition(value_range<P> const& positions, float percent) {
+P centrePosition(const value_range<P>& positions, float percent) {
   return nearestPosition<P>(positionAt(positions, percent / 100.0f));
 }
 
 /// Above the centre `curve` runs from 1.0 to the highest value; below it the reciprocal does the same
 /// backwards.
 template <typename P, typename Curve>
-float ratioValue(P position, value_range<P> const& positions, Values const& values, float percent,
+float ratioValue(P position, const value_range<P>& positions, const Values& values, float percent,
                  Curve curve) {
   const P at = clampTo(positions, position);
   const P centre = centrePosition(positions, percent);
@@ -114,7 +114,7 @@ float ratioValue(P position, value_range<P> const& positions, Values const& valu
 }
 
 template <typename P, typename Curve>
-P ratioPosition(value_range<P> const& positions, Values const& values, float value, float percent,
+P ratioPosition(const value_range<P>& positions, const Values& values, float value, float percent,
                 Curve curve) {
   const float clamped = clampTo(values, value);
   if (clamped <= 0) return positions.min;
@@ -146,18 +146,18 @@ float signedQuartic(float x) {
 }
 
 template <typename P>
-float rootValue(P position, value_range<P> const& positions, Values const& values, float (*root)(float),
+float rootValue(P position, const value_range<P>& positions, const Values& values, float (*root)(float),
                 float (*power)(float)) {
   return power(linearValue(position, positions, {root(values.min), root(values.max)}));
 }
 
 template <typename P>
-P rootPosition(value_range<P> const& positions, Values const& values, float value, float (*root)(float)) {
+P rootPosition(const value_range<P>& positions, const Values& values, float value, float (*root)(float)) {
   return nearestPosition<P>(
       positionAt(positions, fractionOf(root(clampTo(values, value)), root(values.min), root(values.max))));
 }
 
-bool holdsZero(Values const& values) {
+bool holdsZero(const Values& values) {
   return !(values.min > 0 || values.max < 0);
 }
 
@@ -165,7 +165,7 @@ bool holdsZero(Values const& values) {
 /// ends divide their sum. With an end below 1 that point would lie outside the control; the side then has no
 /// width.
 template <typename P>
-P zeroPosition(value_range<P> const& positions, Values const& values) {
+P zeroPosition(const value_range<P>& positions, const Values& values) {
   if (values.max == 0) return positions.max;
   if (values.min == 0) return positions.min;
   const float above = guardedLog(values.max);
@@ -176,7 +176,7 @@ P zeroPosition(value_range<P> const& positions, Values const& values) {
 }
 
 template <typename P>
-float mirroredLogValue(P position, value_range<P> const& positions, Values const& values) {
+float mirroredLogValue(P position, const value_range<P>& positions, const Values& values) {
   if (!holdsZero(values)) return 0.0f;
   if (position <= positions.min) return values.min;
   if (position >= positions.max) return values.max;
@@ -188,7 +188,7 @@ float mirroredLogValue(P position, value_range<P> const& positions, Values const
 }
 
 template <typename P>
-P mirroredLogPosition(value_range<P> const& positions, Values const& values, float value) {
+P mirroredLogPosition(const value_range<P>& positions, const Values& values, float value) {
   if (!holdsZero(values)) return 0;
   const P zero = zeroPosition(positions, values);
   const float clamped = clampTo(values, value);
@@ -199,7 +199,7 @@ P mirroredLogPosition(value_range<P> const& positions, Values const& values, flo
 }
 
 template <typename P>
-float valueOf(UI::SliderScaleType scale, P position, value_range<P> const& positions, Values const& values,
+float valueOf(UI::SliderScaleType scale, P position, const value_range<P>& positions, const Values& values,
               float percent) {
   switch (scale) {
     case UI::SliderScaleType::kLinear:
@@ -223,7 +223,7 @@ float valueOf(UI::SliderScaleType scale, P position, value_range<P> const& posit
 }
 
 template <typename P>
-P positionOf(UI::SliderScaleType scale, value_range<P> const& positions, Values const& values, float value,
+P positionOf(UI::SliderScaleType scale, const value_range<P>& positions, const Values& values, float value,
              float percent) {
   switch (scale) {
     case UI::SliderScaleType::kLinear:
@@ -248,149 +248,149 @@ P positionOf(UI::SliderScaleType scale, value_range<P> const& positions, Values 
 
 }  // namespace
 
-float PositionToValue(UI::SliderScaleType scale, unsigned int position, Positions const& positions,
-                      Values const& values, float inverseRatioPercent) {
+float PositionToValue(UI::SliderScaleType scale, unsigned int position, const Positions& positions,
+                      const Values& values, float inverseRatioPercent) {
   return valueOf(scale, position, positions, values, inverseRatioPercent);
 }
 
-unsigned int ValueToPosition(UI::SliderScaleType scale, Positions const& positions, Values const& values,
+unsigned int ValueToPosition(UI::SliderScaleType scale, const Positions& positions, const Values& values,
                              float value, float inverseRatioPercent) {
   return positionOf(scale, positions, values, value, inverseRatioPercent);
 }
 
-float PositionToValueSigned(UI::SliderScaleType scale, int position, SignedPositions const& positions,
-                            Values const& values, float inverseRatioPercent) {
+float PositionToValueSigned(UI::SliderScaleType scale, int position, const SignedPositions& positions,
+                            const Values& values, float inverseRatioPercent) {
   return valueOf(scale, position, positions, values, inverseRatioPercent);
 }
 
-int ValueToPositionSigned(UI::SliderScaleType scale, SignedPositions const& positions, Values const& values,
+int ValueToPositionSigned(UI::SliderScaleType scale, const SignedPositions& positions, const Values& values,
                           float value, float inverseRatioPercent) {
   return positionOf(scale, positions, values, value, inverseRatioPercent);
 }
 
-float PositionToValueLinear(unsigned int position, Positions const& positions, Values const& values) {
+float PositionToValueLinear(unsigned int position, const Positions& positions, const Values& values) {
   return linearValue(position, positions, values);
 }
 
-float PositionToValueLinearSigned(int position, SignedPositions const& positions, Values const& values) {
+float PositionToValueLinearSigned(int position, const SignedPositions& positions, const Values& values) {
   return linearValue(position, positions, values);
 }
 
-unsigned int ValueToPositionLinear(Positions const& positions, Values const& values, float value) {
+unsigned int ValueToPositionLinear(const Positions& positions, const Values& values, float value) {
   return linearPosition(positions, values, value);
 }
 
-int ValueToPositionLinearSigned(SignedPositions const& positions, Values const& values, float value) {
+int ValueToPositionLinearSigned(const SignedPositions& positions, const Values& values, float value) {
   return linearPosition(positions, values, value);
 }
 
-float PositionToValueLog(unsigned int position, Positions const& positions, Values const& values) {
+float PositionToValueLog(unsigned int position, const Positions& positions, const Values& values) {
   return logValue(position, positions, values);
 }
 
-float PositionToValueLog(int position, SignedPositions const& positions, Values const& values) {
+float PositionToValueLog(int position, const SignedPositions& positions, const Values& values) {
   return logValue(position, positions, values);
 }
 
-unsigned int ValueToPositionLog(Positions const& positions, Values const& values, float value) {
+unsigned int ValueToPositionLog(const Positions& positions, const Values& values, float value) {
   return logPosition(positions, values, value);
 }
 
-int ValueToPositionLogSigned(SignedPositions const& positions, Values const& values, float value) {
+int ValueToPositionLogSigned(const SignedPositions& positions, const Values& values, float value) {
   return logPosition(positions, values, value);
 }
 
-float ValueToPositionLogFloat(FloatPositions const& positions, Values const& values, float value) {
+float ValueToPositionLogFloat(const FloatPositions& positions, const Values& values, float value) {
   return logPosition(positions, values, value);
 }
 
-float PositionToValueRatioLinear(unsigned int position, Positions const& positions, Values const& values,
+float PositionToValueRatioLinear(unsigned int position, const Positions& positions, const Values& values,
                                  float inverseRatioPercent) {
   return ratioValue(position, positions, values, inverseRatioPercent, linearValue<unsigned int>);
 }
 
-unsigned int ValueToPositionRatioLinear(Positions const& positions, Values const& values, float value,
+unsigned int ValueToPositionRatioLinear(const Positions& positions, const Values& values, float value,
                                         float inverseRatioPercent) {
   return ratioPosition(positions, values, value, inverseRatioPercent, linearPosition<unsigned int>);
 }
 
-float PositionToValueRatioLog(unsigned int position, Positions const& positions, Values const& values,
+float PositionToValueRatioLog(unsigned int position, const Positions& positions, const Values& values,
                               float inverseRatioPercent) {
   return ratioValue(position, positions, values, inverseRatioPercent, logValue<unsigned int>);
 }
 
-float PositionToValueRatioLog(int position, SignedPositions const& positions, Values const& values,
+float PositionToValueRatioLog(int position, const SignedPositions& positions, const Values& values,
                               float inverseRatioPercent) {
   return ratioValue(position, positions, values, inverseRatioPercent, logValue<int>);
 }
 
-unsigned int ValueToPositionRatioLog(Positions const& positions, Values const& values, float value,
+unsigned int ValueToPositionRatioLog(const Positions& positions, const Values& values, float value,
                                      float inverseRatioPercent) {
   return ratioPosition(positions, values, value, inverseRatioPercent, logPosition<unsigned int>);
 }
 
-int ValueToPositionRatioLog(SignedPositions const& positions, Values const& values, float value,
+int ValueToPositionRatioLog(const SignedPositions& positions, const Values& values, float value,
                             float inverseRatioPercent) {
   return ratioPosition(positions, values, value, inverseRatioPercent, logPosition<int>);
 }
 
-float PositionToValueSquareRoot(unsigned int position, Positions const& positions, Values const& values) {
+float PositionToValueSquareRoot(unsigned int position, const Positions& positions, const Values& values) {
   return rootValue(position, positions, values, squareRoot, signedSquare);
 }
 
-unsigned int ValueToPositionSquareRoot(Positions const& positions, Values const& values, float value) {
+unsigned int ValueToPositionSquareRoot(const Positions& positions, const Values& values, float value) {
   return rootPosition(positions, values, value, squareRoot);
 }
 
-float PositionToValueCubeRoot(unsigned int position, Positions const& positions, Values const& values) {
+float PositionToValueCubeRoot(unsigned int position, const Positions& positions, const Values& values) {
   return rootValue(position, positions, values, cubeRoot, cube);
 }
 
-float PositionToValueCubeRoot(int position, SignedPositions const& positions, Values const& values) {
+float PositionToValueCubeRoot(int position, const SignedPositions& positions, const Values& values) {
   return rootValue(position, positions, values, cubeRoot, cube);
 }
 
-unsigned int ValueToPositionCubeRoot(Positions const& positions, Values const& values, float value) {
+unsigned int ValueToPositionCubeRoot(const Positions& positions, const Values& values, float value) {
   return rootPosition(positions, values, value, cubeRoot);
 }
 
-int ValueToPositionCubeRootSigned(SignedPositions const& positions, Values const& values, float value) {
+int ValueToPositionCubeRootSigned(const SignedPositions& positions, const Values& values, float value) {
   return rootPosition(positions, values, value, cubeRoot);
 }
 
-float PositionToValueQuarticRoot(unsigned int position, Positions const& positions, Values const& values) {
+float PositionToValueQuarticRoot(unsigned int position, const Positions& positions, const Values& values) {
   return rootValue(position, positions, values, quarticRoot, signedQuartic);
 }
 
-float PositionToValueQuarticRoot(int position, SignedPositions const& positions, Values const& values) {
+float PositionToValueQuarticRoot(int position, const SignedPositions& positions, const Values& values) {
   return rootValue(position, positions, values, quarticRoot, signedQuartic);
 }
 
-unsigned int ValueToPositionQuarticRoot(Positions const& positions, Values const& values, float value) {
+unsigned int ValueToPositionQuarticRoot(const Positions& positions, const Values& values, float value) {
   return rootPosition(positions, values, value, quarticRoot);
 }
 
-int ValueToPositionQuarticRootSigned(SignedPositions const& positions, Values const& values, float value) {
+int ValueToPositionQuarticRootSigned(const SignedPositions& positions, const Values& values, float value) {
   return rootPosition(positions, values, value, quarticRoot);
 }
 
-float PositionToValueMirroredLog(unsigned int position, Positions const& positions, Values const& values) {
+float PositionToValueMirroredLog(unsigned int position, const Positions& positions, const Values& values) {
   return mirroredLogValue(position, positions, values);
 }
 
-float PositionToValueMirroredLog(int position, SignedPositions const& positions, Values const& values) {
+float PositionToValueMirroredLog(int position, const SignedPositions& positions, const Values& values) {
   return mirroredLogValue(position, positions, values);
 }
 
-unsigned int ValueToPositionMirroredLog(Positions const& positions, Values const& values, float value) {
+unsigned int ValueToPositionMirroredLog(const Positions& positions, const Values& values, float value) {
   return mirroredLogPosition(positions, values, value);
 }
 
-int ValueToPositionMirroredLog(SignedPositions const& positions, Values const& values, float value) {
+int ValueToPositionMirroredLog(const SignedPositions& positions, const Values& values, float value) {
   return mirroredLogPosition(positions, values, value);
 }
 
-float ValueToPositionMirroredLogFloat(FloatPositions const& positions, Values const& values, float value) {
+float ValueToPositionMirroredLogFloat(const FloatPositions& positions, const Values& values, float value) {
   return mirroredLogPosition(positions, values, value);
 }
 

@@ -34,60 +34,60 @@ using SignedPositions = value_range<int>;
 using FloatPositions = value_range<float>;
 using Values = value_range<float>;
 
-float PositionToValue(UI::SliderScaleType scale, unsigned int position, Positions const& positions,
-                      Values const& values, float inverseRatioPercent);
-unsigned int ValueToPosition(UI::SliderScaleType scale, Positions const& positions, Values const& values,
+float PositionToValue(UI::SliderScaleType scale, unsigned int position, const Positions& positions,
+                      const Values& values, float inverseRatioPercent);
+unsigned int ValueToPosition(UI::SliderScaleType scale, const Positions& positions, const Values& values,
                              float value, float inverseRatioPercent);
-float PositionToValueSigned(UI::SliderScaleType scale, int position, SignedPositions const& positions,
-                            Values const& values, float inverseRatioPercent);
-int ValueToPositionSigned(UI::SliderScaleType scale, SignedPositions const& positions, Values const& values,
+float PositionToValueSigned(UI::SliderScaleType scale, int position, const SignedPositions& positions,
+                            const Values& values, float inverseRatioPercent);
+int ValueToPositionSigned(UI::SliderScaleType scale, const SignedPositions& positions, const Values& values,
                           float value, float inverseRatioPercent);
 
-float PositionToValueLinear(unsigned int position, Positions const& positions, Values const& values);
-float PositionToValueLinearSigned(int position, SignedPositions const& positions, Values const& values);
-unsigned int ValueToPositionLinear(Positions const& positions, Values const& values, float value);
-int ValueToPositionLinearSigned(SignedPositions const& positions, Values const& values, float value);
+float PositionToValueLinear(unsigned int position, const Positions& positions, const Values& values);
+float PositionToValueLinearSigned(int position, const SignedPositions& positions, const Values& values);
+unsigned int ValueToPositionLinear(const Positions& positions, const Values& values, float value);
+int ValueToPositionLinearSigned(const SignedPositions& positions, const Values& values, float value);
 
-float PositionToValueLog(unsigned int position, Positions const& positions, Values const& values);
-float PositionToValueLog(int position, SignedPositions const& positions, Values const& values);
-unsigned int ValueToPositionLog(Positions const& positions, Values const& values, float value);
-int ValueToPositionLogSigned(SignedPositions const& positions, Values const& values, float value);
+float PositionToValueLog(unsigned int position, const Positions& positions, const Values& values);
+float PositionToValueLog(int position, const SignedPositions& positions, const Values& values);
+unsigned int ValueToPositionLog(const Positions& positions, const Values& values, float value);
+int ValueToPositionLogSigned(const SignedPositions& positions, const Values& values, float value);
 /// Not rounded.
-float ValueToPositionLogFloat(FloatPositions const& positions, Values const& values, float value);
+float ValueToPositionLogFloat(const FloatPositions& positions, const Values& values, float value);
 
-float PositionToValueRatioLinear(unsigned int position, Positions const& positions, Values const& values,
+float PositionToValueRatioLinear(unsigned int position, const Positions& positions, const Values& values,
                                  float inverseRatioPercent);
-unsigned int ValueToPositionRatioLinear(Positions const& positions, Values const& values, float value,
+unsigned int ValueToPositionRatioLinear(const Positions& positions, const Values& values, float value,
                                         float inverseRatioPercent);
 
-float PositionToValueRatioLog(unsigned int position, Positions const& positions, Values const& values,
+float PositionToValueRatioLog(unsigned int position, const Positions& positions, const Values& values,
                               float inverseRatioPercent);
-float PositionToValueRatioLog(int position, SignedPositions const& positions, Values const& values,
+float PositionToValueRatioLog(int position, const SignedPositions& positions, const Values& values,
                               float inverseRatioPercent);
-unsigned int ValueToPositionRatioLog(Positions const& positions, Values const& values, float value,
+unsigned int ValueToPositionRatioLog(const Positions& positions, const Values& values, float value,
                                      float inverseRatioPercent);
-int ValueToPositionRatioLog(SignedPositions const& positions, Values const& values, float value,
+int ValueToPositionRatioLog(const SignedPositions& positions, const Values& values, float value,
                             float inverseRatioPercent);
 
-float PositionToValueSquareRoot(unsigned int position, Positions const& positions, Values const& values);
-unsigned int ValueToPositionSquareRoot(Positions const& positions, Values const& values, float value);
+float PositionToValueSquareRoot(unsigned int position, const Positions& positions, const Values& values);
+unsigned int ValueToPositionSquareRoot(const Positions& positions, const Values& values, float value);
 
-float PositionToValueCubeRoot(unsigned int position, Positions const& positions, Values const& values);
-float PositionToValueCubeRoot(int position, SignedPositions const& positions, Values const& values);
-unsigned int ValueToPositionCubeRoot(Positions const& positions, Values const& values, float value);
-int ValueToPositionCubeRootSigned(SignedPositions const& positions, Values const& values, float value);
+float PositionToValueCubeRoot(unsigned int position, const Positions& positions, const Values& values);
+float PositionToValueCubeRoot(int position, const SignedPositions& positions, const Values& values);
+unsigned int ValueToPositionCubeRoot(const Positions& positions, const Values& values, float value);
+int ValueToPositionCubeRootSigned(const SignedPositions& positions, const Values& values, float value);
 
-float PositionToValueQuarticRoot(unsigned int position, Positions const& positions, Values const& values);
-float PositionToValueQuarticRoot(int position, SignedPositions const& positions, Values const& values);
-unsigned int ValueToPositionQuarticRoot(Positions const& positions, Values const& values, float value);
-int ValueToPositionQuarticRootSigned(SignedPositions const& positions, Values const& values, float value);
+float PositionToValueQuarticRoot(unsigned int position, const Positions& positions, const Values& values);
+float PositionToValueQuarticRoot(int position, const SignedPositions& positions, const Values& values);
+unsigned int ValueToPositionQuarticRoot(const Positions& positions, const Values& values, float value);
+int ValueToPositionQuarticRootSigned(const SignedPositions& positions, const Values& values, float value);
 
 /// Value 0 at every position, and position 0 for every value, when the value range does not hold zero.
-float PositionToValueMirroredLog(unsigned int position, Positions const& positions, Values const& values);
-float PositionToValueMirroredLog(int position, SignedPositions const& positions, Values const& values);
-unsigned int ValueToPositionMirroredLog(Positions const& positions, Values const& values, float value);
-int ValueToPositionMirroredLog(SignedPositions const& positions, Values const& values, float value);
+float PositionToValueMirroredLog(unsigned int position, const Positions& positions, const Values& values);
+float PositionToValueMirroredLog(int position, const SignedPositions& positions, const Values& values);
+unsigned int ValueToPositionMirroredLog(const Positions& positions, const Values& values, float value);
+int ValueToPositionMirroredLog(const SignedPositions& positions, const Values& values, float value);
 /// Not rounded.
-float ValueToPositionMirroredLogFloat(FloatPositions const& positions, Values const& values, float value);
+float ValueToPositionMirroredLogFloat(const FloatPositions& positions, const Values& values, float value);
 
 }  // namespace ValueMapping

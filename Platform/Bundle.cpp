@@ -12,7 +12,7 @@ namespace {
 namespace fs = std::filesystem;
 
 /// The only library in a folder; empty when there is none or more than one.
-std::string onlyLibrary(fs::path const& folder) {
+std::string onlyLibrary(const fs::path& folder) {
   std::string found;
   std::error_code error;
   for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
@@ -40,7 +40,7 @@ std::string imagePath(const void* address) {
   return fs::canonical(image->l_name, error);
 }
 
-std::string enclosingPackage(std::string const& path) {
+std::string enclosingPackage(const std::string& path) {
   std::error_code error;
   for (fs::path folder = fs::path(path).parent_path(); folder.has_relative_path();
        folder = folder.parent_path()) {
@@ -49,7 +49,7 @@ std::string enclosingPackage(std::string const& path) {
   return {};
 }
 
-std::string packageLibrary(std::string const& package) {
+std::string packageLibrary(const std::string& package) {
   std::string library = onlyLibrary(fs::path(package) / "Contents" / "Linux");
   return library.empty() ? onlyLibrary(package) : library;
 }

@@ -13,9 +13,9 @@ std::string executablePath();
 std::string imagePath(const void* address);
 
 /// The nearest folder above `path` that is a package, that is, one that holds "Contents/Resources/".
-std::string enclosingPackage(std::string const& path);
+std::string enclosingPackage(const std::string& path);
 
 /// The library of a package that is a folder with a single one in it, at the top or in "Contents/Linux/".
-std::string packageLibrary(std::string const& package);
+std::string packageLibrary(const std::string& package);
 
 }  // namespace Platform

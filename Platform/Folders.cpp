@@ -63,7 +63,7 @@ std::string folderPath(Folder folder) {
   return standardPath(folder);
 }
 
-void replaceFolder(Folder folder, std::string const& path) {
+void replaceFolder(Folder folder, const std::string& path) {
   Replacements& replaced = replacements();
   std::lock_guard lock(replaced.lock);
   if (path.empty()) {

@@ -20,7 +20,7 @@ std::string folderPath(Folder folder);
 
 /// Puts another path in the place of a standard folder, so that tests leave the user's files alone; an empty
 /// path restores it.
-void replaceFolder(Folder folder, std::string const& path);
+void replaceFolder(Folder folder, const std::string& path);
 
 /// The user's home, with '/' at its end.
 std::string homeFolder();

@@ -8,7 +8,7 @@
 
 namespace Platform {
 
-bool openAddress(std::string const& address) {
+bool openAddress(const std::string& address) {
   char program[] = "xdg-open";
   std::string argument = address;
   char* const arguments[] = {program, argument.data(), nullptr};

@@ -20,8 +20,8 @@ void Pasteboard::setGeneral(std::unique_ptr<Pasteboard> pasteboard) {
   generalPasteboard() = pasteboard ? std::move(pasteboard) : std::make_unique<LocalPasteboard>();
 }
 
-std::optional<Pasteboard::Bytes> LocalPasteboard::read(std::string const& type) {
-  for (Item const& item : m_items) {
+std::optional<Pasteboard::Bytes> LocalPasteboard::read(const std::string& type) {
+  for (const Item& item : m_items) {
     if (item.type == type) return item.bytes;
   }
   return {};

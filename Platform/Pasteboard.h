@@ -27,7 +27,7 @@ class Pasteboard {
   /// Everything that was there before is gone.
   virtual void replace(std::vector<Item> items) = 0;
   /// Nothing when there is no such form.
-  virtual std::optional<Bytes> read(std::string const& type) = 0;
+  virtual std::optional<Bytes> read(const std::string& type) = 0;
 
   /// The one for copy and paste. Without a display it never leaves the process.
   static Pasteboard& general();
@@ -40,7 +40,7 @@ class Pasteboard {
 class LocalPasteboard : public Pasteboard {
  public:
   void replace(std::vector<Item> items) override { m_items = std::move(items); }
-  std::optional<Bytes> read(std::string const& type) override;
+  std::optional<Bytes> read(const std::string& type) override;
 
  private:
   std::vector<Item> m_items;

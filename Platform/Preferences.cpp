@@ -32,7 +32,7 @@ constexpr char kAnyHostName[] = "*";
 struct Key {
   std::string host;
   std::string name;
-  auto operator<=>(Key const&) const = default;
+  auto operator<=>(const Key&) const = default;
 };
 using Values = std::map<Key, Value>;
 using Changes = std::map<Key, std::optional<Value>>;
@@ -90,9 +90,9 @@ std::optional<std::string> unescape(std::string_view text) {
 }
 
 struct Formatter {
-  std::string operator()(std::string const& text) const { return escapeField(text); }
+  std::string operator()(const std::string& text) const { return escapeField(text); }
   std::string operator()(bool value) const { return value ? "true" : "false"; }
-  std::string operator()(Data const& data) const {
+  std::string operator()(const Data& data) const {
     std::string out;
     out.reserve(data.size() * 2);
     for (uint8_t byte : data) appendHex(out, byte);
@@ -138,9 +138,9 @@ std::optional<Value> parseValue(std::string_view type, std::string_view text) {
   return {};
 }
 
-std::string formatValues(Values const& values) {
+std::string formatValues(const Values& values) {
   std::string out;
-  for (auto const& [key, value] : values) {
+  for (const auto& [key, value] : values) {
     out += key.host == kAnyHostName ? kAnyHostName : escapeField(key.host);
     out += ' ';
     out += escapeField(key.name);
@@ -173,8 +173,8 @@ Values parseValues(std::string_view text) {
   return values;
 }
 
-void applyChanges(Changes const& changes, Values& values) {
-  for (auto const& [key, value] : changes) {
+void applyChanges(const Changes& changes, Values& values) {
+  for (const auto& [key, value] : changes) {
     if (value) {
       values.insert_or_assign(key, *value);
     } else {
@@ -183,7 +183,7 @@ void applyChanges(Changes const& changes, Values& values) {
   }
 }
 
-std::string const& thisHost() {
+const std::string& thisHost() {
   static const std::string host = [] {
     char name[256] = "";
     gethostname(name, sizeof(name) - 1);
@@ -200,12 +200,12 @@ struct Stamp {
   long nanoseconds = 0;
 
   Stamp() = default;
-  explicit Stamp(struct stat const& status)
+  explicit Stamp(const struct stat& status)
       : node(status.st_ino),
         size(status.st_size),
         seconds(status.st_mtim.tv_sec),
         nanoseconds(status.st_mtim.tv_nsec) {}
-  bool operator==(Stamp const&) const = default;
+  bool operator==(const Stamp&) const = default;
 };
 
 struct Content {
@@ -214,7 +214,7 @@ struct Content {
 };
 
 /// A missing file is an empty one; nothing when it can't be read.
-std::optional<Content> readFile(std::string const& path) {
+std::optional<Content> readFile(const std::string& path) {
   Descriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC));
   if (!file) return errno == ENOENT ? std::optional<Content>(Content()) : std::nullopt;
   struct stat status;
@@ -231,7 +231,7 @@ std::optional<Content> readFile(std::string const& path) {
 
 /// Replaces the file in one step, so that a reader, or a crash at any moment, meets the old one or the new
 /// one.
-std::optional<Stamp> writeFile(std::string const& path, Values const& values) {
+std::optional<Stamp> writeFile(const std::string& path, const Values& values) {
   const std::string temporary = path + ".new";
   Descriptor file(open(temporary.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW | O_CLOEXEC, 0600));
   if (!file) return {};
@@ -246,14 +246,14 @@ std::optional<Stamp> writeFile(std::string const& path, Values const& values) {
 
 /// Keeps other processes out while a file is read, changed and written. It is a file of its own, since the
 /// other one is replaced. On a file system without locks it keeps nobody out.
-Descriptor lockFile(std::string const& path) {
+Descriptor lockFile(const std::string& path) {
   Descriptor lock(open((path + ".lock").c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600));
   while (lock && flock(lock.get(), LOCK_EX) != 0 && errno == EINTR) {
   }
   return lock;
 }
 
-std::string filePath(std::string const& domain) {
+std::string filePath(const std::string& domain) {
   auto isPlain = [](char c) {
     return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-' ||
            c == '_' || c == '.';
@@ -264,9 +264,9 @@ std::string filePath(std::string const& domain) {
 /// One domain with what this process knows of it and what it has changed since it last wrote.
 class Domain {
  public:
-  explicit Domain(std::string const& name) : m_path(filePath(name)) { refresh(); }
+  explicit Domain(const std::string& name) : m_path(filePath(name)) { refresh(); }
 
-  std::optional<Value> get(std::string const& name) const {
+  std::optional<Value> get(const std::string& name) const {
     std::lock_guard lock(m_lock);
     auto found = m_values.find(Key{thisHost(), name});
     if (found == m_values.end()) found = m_values.find(Key{kAnyHostName, name});
@@ -274,14 +274,14 @@ class Domain {
     return found->second;
   }
 
-  void set(Key const& key, std::optional<Value> value) {
+  void set(const Key& key, std::optional<Value> value) {
     std::lock_guard lock(m_lock);
     Changes change{{key, std::move(value)}};
     applyChanges(change, m_values);
     m_changes.insert_or_assign(key, std::move(change.begin()->second));
   }
 
-  std::vector<std::string> keys(std::string const& host) const {
+  std::vector<std::string> keys(const std::string& host) const {
     std::vector<std::string> names;
     std::lock_guard lock(m_lock);
     for (auto entry = m_values.lower_bound(Key{host, ""});
@@ -314,7 +314,7 @@ class Domain {
   }
 
   /// The file is read again under the lock, so that only this process's own changes are put over it.
-  bool write(Changes const& changes) {
+  bool write(const Changes& changes) {
     std::error_code error;
     std::filesystem::create_directories(std::filesystem::path(m_path).parent_path(), error);
     Descriptor lock = lockFile(m_path);
@@ -332,9 +332,9 @@ class Domain {
     return true;
   }
 
-  void install(Content content, Changes const& written) {
+  void install(Content content, const Changes& written) {
     std::lock_guard lock(m_lock);
-    for (auto const& [key, value] : written) {
+    for (const auto& [key, value] : written) {
       auto change = m_changes.find(key);  // it may have changed again while the file was written
       if (change != m_changes.end() && change->second == value) m_changes.erase(change);
     }
@@ -352,7 +352,7 @@ class Domain {
   Changes m_changes;
 };
 
-Domain& findDomain(std::string const& name) {
+Domain& findDomain(const std::string& name) {
   struct Domains {
     std::mutex lock;
     std::map<std::string, std::unique_ptr<Domain>> byName;
@@ -371,19 +371,19 @@ std::string hostName(Scope scope) {
 
 }  // namespace
 
-std::optional<Value> get(std::string const& domain, std::string const& key) {
+std::optional<Value> get(const std::string& domain, const std::string& key) {
   return findDomain(domain).get(key);
 }
 
-void set(std::string const& domain, std::string const& key, std::optional<Value> value, Scope scope) {
+void set(const std::string& domain, const std::string& key, std::optional<Value> value, Scope scope) {
   findDomain(domain).set(Key{hostName(scope), key}, std::move(value));
 }
 
-std::vector<std::string> keys(std::string const& domain, Scope scope) {
+std::vector<std::string> keys(const std::string& domain, Scope scope) {
   return findDomain(domain).keys(hostName(scope));
 }
 
-bool synchronize(std::string const& domain) {
+bool synchronize(const std::string& domain) {
   return findDomain(domain).synchronize();
 }
 

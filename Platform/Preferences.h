@@ -22,18 +22,18 @@ using Value = std::variant<std::string, bool, int32_t, int64_t, double, Data>;
 enum class Scope { kAnyHost, kThisHost };
 
 /// Nothing when no scope has the key.
-std::optional<Value> get(std::string const& domain, std::string const& key);
+std::optional<Value> get(const std::string& domain, const std::string& key);
 
 /// Without a value the key is removed.
-void set(std::string const& domain, std::string const& key, std::optional<Value> value,
+void set(const std::string& domain, const std::string& key, std::optional<Value> value,
          Scope scope = Scope::kAnyHost);
 
 /// The keys of one scope, sorted.
-std::vector<std::string> keys(std::string const& domain, Scope scope);
+std::vector<std::string> keys(const std::string& domain, Scope scope);
 
 /// Writes this process's changes into the domain's file and reads those of others. Cheap when there are none.
 /// False when the file could not be read or written: it is left as it was, and the changes are kept for the
 /// next time.
-bool synchronize(std::string const& domain);
+bool synchronize(const std::string& domain);
 
 }  // namespace Platform::Preferences

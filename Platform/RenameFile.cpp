@@ -9,7 +9,7 @@
 
 namespace Platform {
 
-bool renameWithoutReplacing(std::string const& from, std::string const& to) {
+bool renameWithoutReplacing(const std::string& from, const std::string& to) {
   if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
   if (errno != EINVAL && errno != ENOSYS) return false;
   // Network file systems don't know that operation. They can link files, but not folders.

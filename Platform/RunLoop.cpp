@@ -48,8 +48,8 @@ class RunLoop::Pumping {
     std::lock_guard lock(m_loop.m_lock);
     --m_loop.m_depth;
   }
-  Pumping(Pumping const&) = delete;
-  Pumping& operator=(Pumping const&) = delete;
+  Pumping(const Pumping&) = delete;
+  Pumping& operator=(const Pumping&) = delete;
 
   bool isActive() const { return m_active; }
 
@@ -111,7 +111,7 @@ void RunLoop::post(Callback work) {
   wake();
 }
 
-void RunLoop::callAndWait(Callback const& work) {
+void RunLoop::callAndWait(const Callback& work) {
   if (isMainThread()) {
     work();
     return;
@@ -131,11 +131,11 @@ bool RunLoop::runFor(double seconds) {
   return runUntil([&] { return std::exchange(turned, true) && Clock::now() >= end; }, end);
 }
 
-bool RunLoop::runUntil(std::function<bool()> const& done) {
+bool RunLoop::runUntil(const std::function<bool()>& done) {
   return runUntil(done, Clock::time_point::max());
 }
 
-bool RunLoop::runUntil(std::function<bool()> const& done, Clock::time_point end) {
+bool RunLoop::runUntil(const std::function<bool()>& done, Clock::time_point end) {
   Pumping pumping(*this);
   if (!pumping.isActive()) return false;
   while (!done()) {
@@ -155,7 +155,7 @@ bool RunLoop::turn() {
 bool RunLoop::handleInputs() {
   bool any = false;
   const auto inputs = m_inputs;  // a handler may add and remove inputs
-  for (auto const& input : inputs) {
+  for (const auto& input : inputs) {
     if (std::find(m_inputs.begin(), m_inputs.end(), input) != m_inputs.end()) any |= input->handle();
   }
   return any;
@@ -182,16 +182,16 @@ bool RunLoop::fireTimers() {
   {
     std::lock_guard lock(m_lock);
     const auto now = Clock::now();
-    for (auto const& entry : m_timers) {
+    for (const auto& entry : m_timers) {
       if (entry.second->due <= now && !entry.second->running) due.emplace_back(entry);
     }
   }
   std::stable_sort(due.begin(), due.end(), [](auto& a, auto& b) { return a.second->due < b.second->due; });
-  for (auto const& [id, timer] : due) fire(id, timer);
+  for (const auto& [id, timer] : due) fire(id, timer);
   return !due.empty();
 }
 
-void RunLoop::fire(TimerId id, std::shared_ptr<Timer> const& timer) {
+void RunLoop::fire(TimerId id, const std::shared_ptr<Timer>& timer) {
   {
     std::lock_guard lock(m_lock);
     // An earlier callback of this turn may have removed the timer, or fired it in a nested loop.
@@ -219,12 +219,12 @@ void RunLoop::fire(TimerId id, std::shared_ptr<Timer> const& timer) {
 void RunLoop::sleep(Clock::time_point end) {
   {
     std::lock_guard lock(m_lock);
-    for (auto const& [id, timer] : m_timers) {
+    for (const auto& [id, timer] : m_timers) {
       if (!timer->running) end = std::min(end, timer->due);
     }
   }
   std::vector<pollfd> descriptors{{m_wakeDescriptor, POLLIN, 0}};
-  for (auto const& input : m_inputs) descriptors.push_back({input->descriptor, POLLIN, 0});
+  for (const auto& input : m_inputs) descriptors.push_back({input->descriptor, POLLIN, 0});
 
   const bool forever = end == Clock::time_point::max();
   const timespec timeout =
@@ -245,7 +245,7 @@ void RunLoop::addInput(int descriptor, std::function<bool()> handle) {
 }
 
 void RunLoop::removeInput(int descriptor) {
-  std::erase_if(m_inputs, [=](auto const& input) { return input->descriptor == descriptor; });
+  std::erase_if(m_inputs, [=](const auto& input) { return input->descriptor == descriptor; });
 }
 
 }  // namespace Platform

@@ -48,14 +48,14 @@ class RunLoop {
   /// Calls `work` on the main thread and returns when it is done, with its exception if it threw one: at once
   /// on the main thread; on another thread it waits for the next turn, so no lock may be held that the main
   /// thread might want.
-  void callAndWait(Callback const& work);
+  void callAndWait(const Callback& work);
 
   /// Pumps for that long; 0 handles what is due and returns. Returns false at once when another thread is
   /// pumping.
   bool runFor(double seconds);
   /// Pumps until `done` answers true; it is asked before each turn. This is the nested loop of menus and
   /// dialogs. Returns false at once when another thread is pumping.
-  bool runUntil(std::function<bool()> const& done);
+  bool runUntil(const std::function<bool()>& done);
 
   /// Handles input that arrives on a file descriptor, such as the connection to the display. `handle` is
   /// called in every turn, because libraries read ahead, and says whether there was anything to do. It is
@@ -83,12 +83,12 @@ class RunLoop {
   RunLoop();
 
   TimerId add(Timer timer);
-  bool runUntil(std::function<bool()> const& done, Clock::time_point end);
+  bool runUntil(const std::function<bool()>& done, Clock::time_point end);
   bool turn();
   bool handleInputs();
   bool runPosted();
   bool fireTimers();
-  void fire(TimerId id, std::shared_ptr<Timer> const& timer);
+  void fire(TimerId id, const std::shared_ptr<Timer>& timer);
   void sleep(Clock::time_point end);
   void wake();
 

@@ -44,7 +44,7 @@ fs::path volumeTop(fs::path folder, dev_t device) {
 
 /// Another user may have put something of that name at the top of a shared volume: it must be the user's own
 /// folder.
-std::error_code makeOwnFolder(fs::path const& folder) {
+std::error_code makeOwnFolder(const fs::path& folder) {
   struct stat status;
   if (mkdir(folder.c_str(), 0700) != 0 && errno != EEXIST) return lastError();
   if (lstat(folder.c_str(), &status) != 0) return lastError();
@@ -53,7 +53,7 @@ std::error_code makeOwnFolder(fs::path const& folder) {
   return {};
 }
 
-std::error_code findTrash(fs::path const& item, Trash& trash) {
+std::error_code findTrash(const fs::path& item, Trash& trash) {
   struct stat itemStatus, homeStatus;
   if (lstat(item.c_str(), &itemStatus) != 0) return lastError();
   std::error_code error;
@@ -68,7 +68,7 @@ std::error_code findTrash(fs::path const& item, Trash& trash) {
   return makeOwnFolder(trash.folder);
 }
 
-std::string escapePath(std::string const& path) {
+std::string escapePath(const std::string& path) {
   constexpr std::string_view kPlain = "/-_.~0123456789abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ";
   std::string out;
   for (char c : path) {
@@ -83,7 +83,7 @@ std::string escapePath(std::string const& path) {
   return out;
 }
 
-std::string describe(fs::path const& item, fs::path const& base) {
+std::string describe(const fs::path& item, const fs::path& base) {
   const time_t now = time(nullptr);
   tm local;
   localtime_r(&now, &local);
@@ -94,13 +94,13 @@ std::string describe(fs::path const& item, fs::path const& base) {
 }
 
 /// "name", "name 2", "name 3" and so on, with the extension behind.
-fs::path numberedName(fs::path const& item, unsigned number) {
+fs::path numberedName(const fs::path& item, unsigned number) {
   if (number == 1) return item.filename();
   return item.stem().string() + " " + std::to_string(number) + item.extension().string();
 }
 
 /// Tries one name; `file_exists` when it is taken. The information is made first, as it reserves the name.
-std::error_code moveAs(fs::path const& name, fs::path const& item, Trash const& trash) {
+std::error_code moveAs(const fs::path& name, const fs::path& item, const Trash& trash) {
   const std::string info = trash.folder / "info" / (name.string() + ".trashinfo");
   Descriptor file(open(info.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
   if (!file) return lastError();
@@ -115,7 +115,7 @@ std::error_code moveAs(fs::path const& name, fs::path const& item, Trash const& 
 
 }  // namespace
 
-std::error_code moveToTrash(std::string const& path) {
+std::error_code moveToTrash(const std::string& path) {
   std::error_code error;
   // The folder is resolved, the last name is not: a link goes to the trash itself.
   fs::path item = fs::path(path).lexically_normal();

@@ -11,7 +11,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-bool othersCanChange(fs::path const& path) {
+bool othersCanChange(const fs::path& path) {
   struct stat status;
   if (stat(path.c_str(), &status) != 0) return true;
   if (status.st_uid != 0 && status.st_uid != geteuid()) return true;
@@ -22,7 +22,7 @@ bool othersCanChange(fs::path const& path) {
 
 }  // namespace
 
-std::string trustedPath(std::string const& path) {
+std::string trustedPath(const std::string& path) {
   std::error_code error;
   const fs::path resolved = fs::canonical(path, error);
   if (error) return {};

@@ -19,7 +19,7 @@ struct Loop {
   unsigned done = 0;
   std::exception_ptr error;
 
-  Loop(unsigned count, std::function<void(unsigned)> const& body) : body(&body), count(count) {}
+  Loop(unsigned count, const std::function<void(unsigned)>& body) : body(&body), count(count) {}
 
   void help() {
     std::unique_lock hold(lock);
@@ -56,7 +56,7 @@ void WorkQueue::post(std::function<void()> task) {
   m_posted.notify_one();
 }
 
-void WorkQueue::apply(unsigned count, std::function<void(unsigned)> const& body) {
+void WorkQueue::apply(unsigned count, const std::function<void(unsigned)>& body) {
   if (count == 0) return;
   auto loop = std::make_shared<Loop>(count, body);
   const unsigned helpers = std::min(count, std::max(1u, std::thread::hardware_concurrency())) - 1;

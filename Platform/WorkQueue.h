@@ -18,7 +18,7 @@ class WorkQueue {
 
   /// Calls `body` with every index below `count`, in no set order, and returns when all calls have. The
   /// calling thread helps, so this works inside a task too. The first exception of `body` is passed on then.
-  void apply(unsigned count, std::function<void(unsigned)> const& body);
+  void apply(unsigned count, const std::function<void(unsigned)>& body);
 
  private:
   WorkQueue() = default;

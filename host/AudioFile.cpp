@@ -15,14 +15,14 @@
 
 namespace {
 
-std::string lowerExtension(std::string const& path) {
+std::string lowerExtension(const std::string& path) {
   std::string extension = std::filesystem::path(path).extension().string();
   for (char& c : extension) c = static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
   return extension.empty() ? extension : extension.substr(1);
 }
 
 /// The format with this extension in one of libsndfile's lists; 0 when there is none.
-int searchFormats(int countCommand, int formatCommand, std::string const& extension) {
+int searchFormats(int countCommand, int formatCommand, const std::string& extension) {
   int count = 0;
   sf_command(nullptr, countCommand, &count, sizeof count);
   for (int i = 0; i < count; ++i) {
@@ -35,9 +35,9 @@ int searchFormats(int countCommand, int formatCommand, std::string const& extens
 
 /// The file type that the name's extension stands for, with the sample format where the extension names that
 /// as well ("ogg", "opus", "mp3"). Without an extension that libsndfile knows, the type of `format`.
-int findType(std::string const& path, int format) {
-  int const type = format & SF_FORMAT_TYPEMASK;
-  std::string const extension = lowerExtension(path);
+int findType(const std::string& path, int format) {
+  const int type = format & SF_FORMAT_TYPEMASK;
+  const std::string extension = lowerExtension(path);
   if (extension == "wav") return type == SF_FORMAT_WAVEX || type == SF_FORMAT_RF64 ? type : SF_FORMAT_WAV;
   if (extension == "aif") return SF_FORMAT_AIFF;
   int found = searchFormats(SFC_GET_FORMAT_MAJOR_COUNT, SFC_GET_FORMAT_MAJOR, extension);
@@ -46,8 +46,8 @@ int findType(std::string const& path, int format) {
 }
 
 /// The format for the file's type with the sample format of `format`, else the finest that the type has.
-int findFormat(std::string const& path, int format, SF_INFO info) {
-  int const type = findType(path, format);
+int findFormat(const std::string& path, int format, SF_INFO info) {
+  const int type = findType(path, format);
   if ((type & SF_FORMAT_SUBMASK) != 0) return type;
   info.format = type == (format & SF_FORMAT_TYPEMASK) ? format : type | (format & SF_FORMAT_SUBMASK);
   if (sf_format_check(&info)) return info.format;
@@ -89,8 +89,8 @@ std::string toReason(const char* text) {
 }
 
 /// Why a file couldn't be opened as sound.
-std::string findReason(std::string const& path) {
-  int const descriptor = open(path.c_str(), O_RDONLY);
+std::string findReason(const std::string& path) {
+  const int descriptor = open(path.c_str(), O_RDONLY);
   if (descriptor < 0) return std::strerror(errno);
   struct stat status {};
   fstat(descriptor, &status);
@@ -101,7 +101,7 @@ std::string findReason(std::string const& path) {
 
 }  // namespace
 
-AudioReader::AudioReader(std::string const& path) : m_path(path) {
+AudioReader::AudioReader(const std::string& path) : m_path(path) {
   m_file.reset(sf_open(path.c_str(), SFM_READ, &m_info));
   if (!m_file) throw UserError("Can't read \"" + path + "\": " + findReason(path) + ".");
   if (m_info.frames <= 0) throw UserError("\"" + path + "\" holds no sound.");
@@ -113,7 +113,7 @@ void AudioReader::read(float* samples, unsigned frames) {
   }
 }
 
-AudioWriter::AudioWriter(std::string const& path, int format, unsigned sampleRate, unsigned channels)
+AudioWriter::AudioWriter(const std::string& path, int format, unsigned sampleRate, unsigned channels)
     : m_path(path), m_replacement(path) {
   m_info.samplerate = static_cast<int>(sampleRate);
   m_info.channels = static_cast<int>(channels);
@@ -123,8 +123,8 @@ AudioWriter::AudioWriter(std::string const& path, int format, unsigned sampleRat
   sf_command(m_file.get(), SFC_SET_CLIPPING, nullptr, SF_TRUE);
 }
 
-void AudioWriter::write(float const* samples, unsigned frames) {
-  sf_count_t const written = wholeBits(m_info.format) != 0 ? writeWhole(samples, frames)
+void AudioWriter::write(const float* samples, unsigned frames) {
+  const sf_count_t written = wholeBits(m_info.format) != 0 ? writeWhole(samples, frames)
                                                            : sf_writef_float(m_file.get(), samples, frames);
   if (written != static_cast<sf_count_t>(frames)) {
     throw UserError("Can't write \"" + m_path + "\": " + toReason(sf_strerror(m_file.get())));
@@ -133,14 +133,14 @@ void AudioWriter::write(float const* samples, unsigned frames) {
 
 /// libsndfile reads whole numbers with one scale and writes floats with another, so the rounding is done
 /// here.
-sf_count_t AudioWriter::writeWhole(float const* samples, unsigned frames) {
-  int const bits = wholeBits(m_info.format);
-  double const scale = std::ldexp(1.0, bits - 1);
-  int const shift = 32 - bits;
+sf_count_t AudioWriter::writeWhole(const float* samples, unsigned frames) {
+  const int bits = wholeBits(m_info.format);
+  const double scale = std::ldexp(1.0, bits - 1);
+  const int shift = 32 - bits;
   m_whole.resize(static_cast<size_t>(frames) * static_cast<size_t>(m_info.channels));
   for (size_t i = 0; i < m_whole.size(); ++i) {
-    double const sample = std::isnan(samples[i]) ? 0 : samples[i];
-    double const value = std::clamp(std::nearbyint(sample * scale), -scale, scale - 1);
+    const double sample = std::isnan(samples[i]) ? 0 : samples[i];
+    const double value = std::clamp(std::nearbyint(sample * scale), -scale, scale - 1);
     m_whole[i] = static_cast<int>(static_cast<int64_t>(value) * (int64_t{1} << shift));
   }
   return sf_writef_int(m_file.get(), m_whole.data(), frames);
@@ -148,8 +148,8 @@ sf_count_t AudioWriter::writeWhole(float const* samples, unsigned frames) {
 
 void AudioWriter::finish() {
   sf_write_sync(m_file.get());
-  int const error = sf_error(m_file.get());
-  int const closed = sf_close(m_file.release());
+  const int error = sf_error(m_file.get());
+  const int closed = sf_close(m_file.release());
   if (error != 0 || closed != 0) {
     throw UserError("Can't write \"" + m_path +
                     "\": " + toReason(sf_error_number(error != 0 ? error : closed)));

@@ -16,7 +16,7 @@ using SoundFile = std::unique_ptr<SNDFILE, CloseSoundFile>;
 /// Reads any file that libsndfile knows as interleaved frames. Failures are thrown as `UserError`.
 class AudioReader {
  public:
-  explicit AudioReader(std::string const& path);
+  explicit AudioReader(const std::string& path);
 
   unsigned sampleRate() const { return static_cast<unsigned>(m_info.samplerate); }
   unsigned channels() const { return static_cast<unsigned>(m_info.channels); }
@@ -38,13 +38,13 @@ class AudioReader {
 /// formats get the nearest value, so samples that were only read and written again stay as they were.
 class AudioWriter {
  public:
-  AudioWriter(std::string const& path, int format, unsigned sampleRate, unsigned channels);
+  AudioWriter(const std::string& path, int format, unsigned sampleRate, unsigned channels);
 
-  void write(float const* samples, unsigned frames);
+  void write(const float* samples, unsigned frames);
   void finish();
 
  private:
-  sf_count_t writeWhole(float const* samples, unsigned frames);
+  sf_count_t writeWhole(const float* samples, unsigned frames);
 
   std::string m_path;
   FileReplacement m_replacement;

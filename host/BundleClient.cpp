@@ -26,7 +26,7 @@ uint32_t channelConfig(unsigned channels) {
 }
 
 template <size_t size>
-void setText(char (&field)[size], std::string const& text) {
+void setText(char (&field)[size], const std::string& text) {
   if (text.size() >= size) throw UserError("The path \"" + text + "\" is too long.");
   std::memcpy(field, text.c_str(), text.size() + 1);
 }
@@ -35,7 +35,7 @@ void logCallback(uint32_t operation, uint32_t argument, void* record) {
   switch (operation) {
     case kHostAutomation: {
       constexpr const char* kKinds[] = {"begin", "value", "end"};
-      auto const& notice = *static_cast<PluginHostAutomationRecord*>(record);
+      const auto& notice = *static_cast<PluginHostAutomationRecord*>(record);
       std::fprintf(stderr, "host: parameter %u %s %g\n", notice.index,
                    notice.kind < 3 ? kKinds[notice.kind] : "?", notice.value);
       break;
@@ -59,18 +59,18 @@ void CloseLibrary::operator()(void* library) const {
   dlclose(library);
 }
 
-BundleClient::BundleClient(std::string const& path, float sampleRate, unsigned channels, bool log)
+BundleClient::BundleClient(const std::string& path, float sampleRate, unsigned channels, bool log)
     : m_sampleRate(sampleRate), m_log(log) {
-  std::filesystem::path const bundle = std::filesystem::absolute(path).lexically_normal();
-  std::string const name = (bundle.has_filename() ? bundle : bundle.parent_path()).stem().string();
-  std::string const binary = (bundle / "Contents" / "Linux" / (name + ".so")).string();
+  const std::filesystem::path bundle = std::filesystem::absolute(path).lexically_normal();
+  const std::string name = (bundle.has_filename() ? bundle : bundle.parent_path()).stem().string();
+  const std::string binary = (bundle / "Contents" / "Linux" / (name + ".so")).string();
   m_library.reset(dlopen(binary.c_str(), RTLD_NOW | RTLD_LOCAL));
   if (!m_library) throw UserError("Can't load the plug-in: " + std::string(dlerror()) + ".");
   m_entry = reinterpret_cast<PluginCoreCallbackFunction>(dlsym(m_library.get(), "PluginCoreCallback"));
   if (m_entry == nullptr) throw UserError("\"" + path + "\" is no plug-in bundle.");
   describe();
 
-  auto const request = std::make_unique<PluginCreateRecord>();
+  const auto request = std::make_unique<PluginCreateRecord>();
   request->hostCallback = &BundleClient::answer;
   request->hostContext = reinterpret_cast<uint64_t>(this);
   setText(request->bundlePath, bundle.string());
@@ -94,10 +94,10 @@ uint32_t BundleClient::call(PluginOperation operation, PluginThreadIndex side, v
 void BundleClient::demand(PluginOperation operation, PluginThreadIndex side, void* record, const char* what) {
   std::string reason;
   try {
-    uint32_t const status = call(operation, side, record);
+    const uint32_t status = call(operation, side, record);
     if (status == kPluginDone) return;
     reason = "status " + std::to_string(status);
-  } catch (std::exception const& exception) {
+  } catch (const std::exception& exception) {
     reason = exception.what();
   } catch (...) {
     reason = "unknown failure";
@@ -106,8 +106,8 @@ void BundleClient::demand(PluginOperation operation, PluginThreadIndex side, voi
 }
 
 void BundleClient::describe() {
-  auto const description = std::make_unique<PluginDescription>();
-  auto const request = std::make_unique<PluginDescribeRecord>();
+  const auto description = std::make_unique<PluginDescription>();
+  const auto request = std::make_unique<PluginDescribeRecord>();
   request->creation.formatCode = kStandaloneFormat;
   request->description = description.get();
   demand(kPluginDescribe, kPluginThreadUI, request.get(), "describe itself");
@@ -194,7 +194,7 @@ void BundleClient::runMainLoop(double seconds) {
 /// The host's side of the plug-in's calls: it has a name and takes notices, and answers nothing else.
 uint32_t BundleClient::answer(uint32_t, uint32_t operation, uint32_t argument, uint64_t context,
                               void* record) {
-  auto const& client = *reinterpret_cast<BundleClient const*>(context);
+  const auto& client = *reinterpret_cast<const BundleClient*>(context);
   if (client.m_log) logCallback(operation, argument, record);
   switch (operation) {
     case kHostAutomation:

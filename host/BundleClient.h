@@ -17,13 +17,13 @@ struct CloseLibrary {
 class BundleClient {
  public:
   /// `path` is the bundle's folder. With `log`, what the plug-in tells its host is shown on the error output.
-  BundleClient(std::string const& path, float sampleRate, unsigned channels, bool log);
+  BundleClient(const std::string& path, float sampleRate, unsigned channels, bool log);
   ~BundleClient();
-  BundleClient(BundleClient const&) = delete;
-  BundleClient& operator=(BundleClient const&) = delete;
+  BundleClient(const BundleClient&) = delete;
+  BundleClient& operator=(const BundleClient&) = delete;
 
   /// The parameters that a host may automate; their position is their index.
-  std::vector<PluginAutomatableParamInfo> const& parameters() const { return m_parameters; }
+  const std::vector<PluginAutomatableParamInfo>& parameters() const { return m_parameters; }
   float value(unsigned index);
   /// `side` is the thread index under which the value is set: processing during playback, else user
   /// interface.

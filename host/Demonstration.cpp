@@ -53,16 +53,16 @@ double frequency(int pitch) {
 
 /// Rises in `attack` seconds and falls in `release` seconds after the note's length.
 double envelope(double time, double length, double attack, double release) {
-  double const rise = std::min(1.0, time / attack);
-  double const fall = time < length ? 1 : std::max(0.0, 1 - (time - length) / release);
+  const double rise = std::min(1.0, time / attack);
+  const double fall = time < length ? 1 : std::max(0.0, 1 - (time - length) / release);
   return rise * fall * fall;
 }
 
 // Instruments: the phase is in radians, the time in seconds since the note began.
 
 double piano(double phase, double time) {
-  double const bell = 1.8 * std::exp(-4 * time) * std::sin(phase);
-  double const hammer = 0.12 * std::exp(-18 * time) * std::sin(9.02 * phase);
+  const double bell = 1.8 * std::exp(-4 * time) * std::sin(phase);
+  const double hammer = 0.12 * std::exp(-18 * time) * std::sin(9.02 * phase);
   return std::exp(-0.9 * time) * (std::sin(phase + bell) + hammer);
 }
 
@@ -78,7 +78,7 @@ double reed(double phase, double) {
 
 double cymbal(double phase, double time) {
   double sum = 0;
-  for (double const partial : {1.0, 1.342, 1.709, 2.113, 2.641, 3.237}) sum += std::sin(partial * phase);
+  for (const double partial : {1.0, 1.342, 1.709, 2.113, 2.641, 3.237}) sum += std::sin(partial * phase);
   return sum * (0.7 * std::exp(-30 * time) + 0.3 * std::exp(-4 * time));
 }
 
@@ -89,18 +89,18 @@ class Mixer {
         m_samples(2 * static_cast<size_t>((kBeats * kSecondsPerBeat + kSilentEnd) * sampleRate)) {}
 
   /// `pan` goes from 0 (left) to 1 (right).
-  void play(Note const& note, double (*instrument)(double, double), double attack, double release,
+  void play(const Note& note, double (*instrument)(double, double), double attack, double release,
             double volume, double pan) {
-    double const length = note.length * kSecondsPerBeat;
-    auto const first = static_cast<size_t>(note.start * kSecondsPerBeat * m_sampleRate);
-    auto const count =
+    const double length = note.length * kSecondsPerBeat;
+    const auto first = static_cast<size_t>(note.start * kSecondsPerBeat * m_sampleRate);
+    const auto count =
         std::min(static_cast<size_t>((length + release) * m_sampleRate), m_samples.size() / 2 - first);
-    double const step = 2 * std::numbers::pi * frequency(note.pitch) / m_sampleRate;
-    double const left = volume * std::cos(pan * std::numbers::pi / 2);
-    double const right = volume * std::sin(pan * std::numbers::pi / 2);
+    const double step = 2 * std::numbers::pi * frequency(note.pitch) / m_sampleRate;
+    const double left = volume * std::cos(pan * std::numbers::pi / 2);
+    const double right = volume * std::sin(pan * std::numbers::pi / 2);
     for (size_t i = 0; i < count; ++i) {
-      double const time = static_cast<double>(i) / m_sampleRate;
-      double const sample =
+      const double time = static_cast<double>(i) / m_sampleRate;
+      const double sample =
           envelope(time, length, attack, release) * instrument(step * static_cast<double>(i), time);
       m_samples[2 * (first + i)] += static_cast<float>(left * sample);
       m_samples[2 * (first + i) + 1] += static_cast<float>(right * sample);
@@ -109,16 +109,16 @@ class Mixer {
 
   /// A stroke of the brush: noise with little bass, a little different on either side. `start` is in beats.
   void brush(double start, double rise, double fall, double volume) {
-    auto const first = static_cast<size_t>(start * kSecondsPerBeat * m_sampleRate);
-    auto const count = static_cast<size_t>((rise + 6 * fall) * m_sampleRate);
+    const auto first = static_cast<size_t>(start * kSecondsPerBeat * m_sampleRate);
+    const auto count = static_cast<size_t>((rise + 6 * fall) * m_sampleRate);
     std::uniform_real_distribution<double> uniform(-1, 1);
     double last[2] = {};
     for (size_t i = 0; i < count; ++i) {
-      double const time = static_cast<double>(i) / m_sampleRate;
-      double const level = volume * (time < rise ? time / rise : std::exp((rise - time) / fall));
-      double const shared = uniform(m_random);
+      const double time = static_cast<double>(i) / m_sampleRate;
+      const double level = volume * (time < rise ? time / rise : std::exp((rise - time) / fall));
+      const double shared = uniform(m_random);
       for (size_t side = 0; side < 2; ++side) {
-        double const noise = shared + 0.5 * uniform(m_random);
+        const double noise = shared + 0.5 * uniform(m_random);
         m_samples[2 * (first + i) + side] += static_cast<float>(level * (noise - 0.8 * last[side]));
         last[side] = noise;
       }
@@ -144,7 +144,7 @@ void playDrums(Mixer& mixer) {
   constexpr int kCymbalPitch = 101;
   constexpr double kLateOffbeat = 0.66;
   for (double beat = 0; beat < kLastChord; ++beat) {
-    bool const backbeat = static_cast<int>(beat) % 2 != 0;
+    const bool backbeat = static_cast<int>(beat) % 2 != 0;
     mixer.play({beat, 1, kCymbalPitch}, cymbal, 0.001, 0.3, backbeat ? 0.026 : 0.018, 0.35);
     mixer.brush(beat, 0.12, 0.09, 0.016);
     if (!backbeat) continue;
@@ -158,16 +158,16 @@ void playDrums(Mixer& mixer) {
 
 std::vector<float> makeDemonstration(unsigned sampleRate) {
   Mixer mixer(sampleRate);
-  for (Chord const& chord : kChords) {
+  for (const Chord& chord : kChords) {
     for (size_t i = 0; i < std::size(chord.pitches); ++i) {
       // Rolled a little from the lowest note up, and spread over the stage.
-      double const roll = 0.03 * static_cast<double>(i);
+      const double roll = 0.03 * static_cast<double>(i);
       mixer.play({chord.start + roll, chord.length - roll, chord.pitches[i]}, piano, 0.004, 0.25, 0.16,
                  0.35 + 0.1 * static_cast<double>(i));
     }
   }
-  for (Note const& note : kBass) mixer.play(note, bass, 0.005, 0.12, 0.34, 0.5);
-  for (Note const& note : kMelody) mixer.play(note, reed, 0.035, 0.12, 0.17, 0.47);
+  for (const Note& note : kBass) mixer.play(note, bass, 0.005, 0.12, 0.34, 0.5);
+  for (const Note& note : kMelody) mixer.play(note, reed, 0.035, 0.12, 0.17, 0.47);
   playDrums(mixer);
   return mixer.finish();
 }

@@ -14,24 +14,24 @@
 
 namespace {
 
-[[noreturn]] void fail(std::string const& target, int error) {
+[[noreturn]] void fail(const std::string& target, int error) {
   throw UserError("Can't write \"" + target + "\": " + std::strerror(error) + ".");
 }
 
 /// The rights of the file that is replaced, else those that every new file gets.
-mode_t findMode(std::string const& target) {
+mode_t findMode(const std::string& target) {
   struct stat status {};
   if (stat(target.c_str(), &status) == 0) return status.st_mode & 0777;
-  mode_t const mask = umask(0);
+  const mode_t mask = umask(0);
   umask(mask);
   return 0666 & ~mask;
 }
 
 }  // namespace
 
-FileReplacement::FileReplacement(std::string const& target) : m_shownTarget(target) {
+FileReplacement::FileReplacement(const std::string& target) : m_shownTarget(target) {
   std::error_code error;
-  std::filesystem::path const path = std::filesystem::weakly_canonical(target, error);
+  const std::filesystem::path path = std::filesystem::weakly_canonical(target, error);
   if (error) fail(target, error.value());
   if (std::filesystem::is_directory(path)) fail(target, EISDIR);
   if (std::filesystem::exists(path) && !std::filesystem::is_regular_file(path)) {
@@ -52,9 +52,9 @@ FileReplacement::~FileReplacement() {
   unlink(m_temporary.c_str());
 }
 
-void FileReplacement::write(char const* bytes, size_t size) {
+void FileReplacement::write(const char* bytes, size_t size) {
   while (size != 0) {
-    ssize_t const written = ::write(m_descriptor, bytes, size);
+    const ssize_t written = ::write(m_descriptor, bytes, size);
     if (written < 0 && errno != EINTR) fail(m_shownTarget, errno);
     if (written <= 0) continue;
     bytes += written;

@@ -7,15 +7,15 @@
 /// temporary file beside the target, which disappears with this object. Failures are thrown as `UserError`.
 class FileReplacement {
  public:
-  explicit FileReplacement(std::string const& target);
+  explicit FileReplacement(const std::string& target);
   ~FileReplacement();
-  FileReplacement(FileReplacement const&) = delete;
-  FileReplacement& operator=(FileReplacement const&) = delete;
+  FileReplacement(const FileReplacement&) = delete;
+  FileReplacement& operator=(const FileReplacement&) = delete;
 
   /// Open for reading and writing; closed by `commit` or the destructor.
   int descriptor() const { return m_descriptor; }
 
-  void write(char const* bytes, size_t size);
+  void write(const char* bytes, size_t size);
 
   void commit();
 

@@ -29,13 +29,13 @@ namespace {
 
 constexpr unsigned kLargestBlock = 65536;
 
-ParameterChange parseChange(std::string const& text) {
-  size_t const equals = text.find('=');
+ParameterChange parseChange(const std::string& text) {
+  const size_t equals = text.find('=');
   if (equals == text.npos || equals == 0 || equals + 1 == text.size()) {
     throw UserError("--set takes \"NAME=VALUE\" or \"NAME=VALUE@SECONDS\", not \"" + text + "\".");
   }
   ParameterChange change{text.substr(0, equals), text.substr(equals + 1), {}};
-  size_t const at = change.value.rfind('@');
+  const size_t at = change.value.rfind('@');
   if (at == std::string::npos) return change;
   change.seconds = parseNumber(change.value.substr(at + 1));
   if (at == 0 || !change.seconds || *change.seconds < 0) {
@@ -45,8 +45,8 @@ ParameterChange parseChange(std::string const& text) {
   return change;
 }
 
-unsigned parseBlockSize(std::string const& text) {
-  std::optional<double> const size = parseNumber(text);
+unsigned parseBlockSize(const std::string& text) {
+  const std::optional<double> size = parseNumber(text);
   if (!size || *size < 1 || *size > kLargestBlock || *size != static_cast<unsigned>(*size)) {
     throw UserError("--block takes a whole number from 1 to " + std::to_string(kLargestBlock) + ", not \"" +
                     text + "\".");
@@ -56,13 +56,13 @@ unsigned parseBlockSize(std::string const& text) {
 
 }  // namespace
 
-Options parseOptions(std::vector<std::string> const& arguments) {
+Options parseOptions(const std::vector<std::string>& arguments) {
   Options options;
   std::vector<std::string> files;
   bool onlyFiles = false;
   for (size_t i = 0; i < arguments.size(); ++i) {
-    std::string const& argument = arguments[i];
-    auto const next = [&]() -> std::string const& {
+    const std::string& argument = arguments[i];
+    const auto next = [&]() -> const std::string& {
       if (++i == arguments.size() || arguments[i].empty())
         throw UserError(argument + " needs something after it.");
       return arguments[i];

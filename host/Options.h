@@ -26,6 +26,6 @@ struct Options {
 };
 
 /// Throws `UserError` for whatever it doesn't understand.
-Options parseOptions(std::vector<std::string> const& arguments);
+Options parseOptions(const std::vector<std::string>& arguments);
 
 extern const char* const kHelp;

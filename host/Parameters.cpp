@@ -14,10 +14,10 @@ std::string toLower(std::string text) {
   return text;
 }
 
-std::vector<std::string> split(std::string const& text, char separator) {
+std::vector<std::string> split(const std::string& text, char separator) {
   std::vector<std::string> parts;
   for (size_t start = 0; start <= text.size();) {
-    size_t const end = std::min(text.find(separator, start), text.size());
+    const size_t end = std::min(text.find(separator, start), text.size());
     parts.push_back(text.substr(start, end - start));
     start = end + 1;
   }
@@ -25,7 +25,7 @@ std::vector<std::string> split(std::string const& text, char separator) {
 }
 
 /// Empty when the plug-in doesn't name them.
-std::vector<std::string> choices(PluginAutomatableParamInfo const& parameter) {
+std::vector<std::string> choices(const PluginAutomatableParamInfo& parameter) {
   return parameter.valueNames[0] == '\0' ? std::vector<std::string>() : split(parameter.valueNames, '\t');
 }
 
@@ -35,42 +35,42 @@ std::string formatNumber(float value) {
   return text;
 }
 
-std::optional<float> parseChoice(PluginAutomatableParamInfo const& parameter, std::string const& text) {
-  std::vector<std::string> const names = choices(parameter);
+std::optional<float> parseChoice(const PluginAutomatableParamInfo& parameter, const std::string& text) {
+  const std::vector<std::string> names = choices(parameter);
   for (size_t i = 0; i < names.size(); ++i) {
     if (toLower(names[i]) == toLower(text)) return parameter.minimum + static_cast<float>(i);
   }
-  std::optional<double> const index = parseNumber(text);
+  const std::optional<double> index = parseNumber(text);
   if (!index || *index != std::floor(*index)) return {};
   return static_cast<float>(*index);
 }
 
-std::optional<float> parseSwitch(std::string const& text) {
-  std::string const lower = toLower(text);
+std::optional<float> parseSwitch(const std::string& text) {
+  const std::string lower = toLower(text);
   if (lower == "on" || lower == "true" || lower == "yes" || lower == "1") return 1.0f;
   if (lower == "off" || lower == "false" || lower == "no" || lower == "0") return 0.0f;
   return {};
 }
 
-std::optional<float> parseFloat(std::string const& text) {
-  std::optional<double> const number = parseNumber(text);
+std::optional<float> parseFloat(const std::string& text) {
+  const std::optional<double> number = parseNumber(text);
   if (!number) return {};
   return static_cast<float>(*number);
 }
 
 }  // namespace
 
-unsigned findParameter(std::vector<PluginAutomatableParamInfo> const& parameters, std::string const& name) {
-  std::string const wanted = toLower(name);
+unsigned findParameter(const std::vector<PluginAutomatableParamInfo>& parameters, const std::string& name) {
+  const std::string wanted = toLower(name);
   for (unsigned index = 0; index < parameters.size(); ++index) {
-    std::string const full = toLower(parameters[index].name);
-    size_t const colon = full.find(": ");
+    const std::string full = toLower(parameters[index].name);
+    const size_t colon = full.find(": ");
     if (full == wanted || (colon != full.npos && full.substr(colon + 2) == wanted)) return index;
   }
   throw UserError("There is no parameter \"" + name + "\"; --list shows them.");
 }
 
-float parseValue(PluginAutomatableParamInfo const& parameter, std::string const& text) {
+float parseValue(const PluginAutomatableParamInfo& parameter, const std::string& text) {
   std::optional<float> value;
   switch (parameter.kind) {
     case kPluginParamBool:
@@ -89,21 +89,21 @@ float parseValue(PluginAutomatableParamInfo const& parameter, std::string const&
   return *value;
 }
 
-std::string formatValue(PluginAutomatableParamInfo const& parameter, float value) {
+std::string formatValue(const PluginAutomatableParamInfo& parameter, float value) {
   if (parameter.kind == kPluginParamBool) return value >= 0.5f ? "on" : "off";
   if (parameter.kind == kPluginParamEnum) {
-    std::vector<std::string> const names = choices(parameter);
-    auto const index = static_cast<size_t>(std::lround(value - parameter.minimum));
+    const std::vector<std::string> names = choices(parameter);
+    const auto index = static_cast<size_t>(std::lround(value - parameter.minimum));
     if (index < names.size()) return names[index];
   }
   return formatNumber(value);
 }
 
-std::string formatRange(PluginAutomatableParamInfo const& parameter) {
+std::string formatRange(const PluginAutomatableParamInfo& parameter) {
   if (parameter.kind == kPluginParamBool) return "on or off";
   std::string range;
   if (parameter.kind == kPluginParamEnum) {
-    for (std::string const& name : choices(parameter)) range += (range.empty() ? "" : ", ") + name;
+    for (const std::string& name : choices(parameter)) range += (range.empty() ? "" : ", ") + name;
   }
   if (range.empty()) range = formatNumber(parameter.minimum) + " to " + formatNumber(parameter.maximum);
   return parameter.units[0] == '\0' ? range : range + " " + parameter.units;

@@ -7,13 +7,13 @@
 
 /// Index of the parameter with this host name; case doesn't matter and the product's name before the colon
 /// may be left out. Throws `UserError` when there is none.
-unsigned findParameter(std::vector<PluginAutomatableParamInfo> const& parameters, std::string const& name);
+unsigned findParameter(const std::vector<PluginAutomatableParamInfo>& parameters, const std::string& name);
 
 /// The value that a text means to a parameter: a number, the name of a choice or its number, or on or off.
 /// Throws `UserError` for everything else and for what lies out of range.
-float parseValue(PluginAutomatableParamInfo const& parameter, std::string const& text);
+float parseValue(const PluginAutomatableParamInfo& parameter, const std::string& text);
 
-std::string formatValue(PluginAutomatableParamInfo const& parameter, float value);
+std::string formatValue(const PluginAutomatableParamInfo& parameter, float value);
 
 /// The values that a parameter takes, such as "0 to 1" or "33, 45, 78", with its units.
-std::string formatRange(PluginAutomatableParamInfo const& parameter);
+std::string formatRange(const PluginAutomatableParamInfo& parameter);

@@ -26,7 +26,7 @@ class Progress {
 
   void update(uint64_t frame) {
     constexpr Seconds kPatience(1);
-    Clock::time_point const now = Clock::now();
+    const Clock::time_point now = Clock::now();
     if (now - m_start < kPatience || now - m_last < Seconds(m_terminal ? 0.2 : 10)) return;
     std::fprintf(stderr, m_terminal ? "\rRendered %3u %%" : "Rendered %u %%\n",
                  static_cast<unsigned>(100.0 * static_cast<double>(frame) / static_cast<double>(m_frames)));
@@ -55,7 +55,7 @@ class Block {
 
   /// The next frames of the input, and silence after its end.
   void read(AudioReader& input, unsigned frames, uint64_t position) {
-    auto const remaining = static_cast<unsigned>(
+    const auto remaining = static_cast<unsigned>(
         std::min<uint64_t>(frames, input.frames() - std::min(position, input.frames())));
     if (remaining != 0) input.read(m_interleaved.data(), remaining);
     std::fill_n(m_interleaved.begin() + remaining * m_channels.size(),
@@ -84,14 +84,14 @@ class Block {
 }  // namespace
 
 void render(BundleClient& plugin, AudioReader& input, AudioWriter& output,
-            std::vector<TimedChange> const& changes, unsigned blockSize) {
+            const std::vector<TimedChange>& changes, unsigned blockSize) {
   constexpr Seconds kLoopInterval(0.02);
   signal(SIGINT, [](int) { interrupted = 1; });
   signal(SIGTERM, [](int) { interrupted = 1; });
 
   plugin.start();
-  uint64_t const latency = plugin.latency();
-  uint64_t const end = input.frames() + latency;
+  const uint64_t latency = plugin.latency();
+  const uint64_t end = input.frames() + latency;
   Block block(input.channels(), blockSize);
   Progress progress(end);
   Clock::time_point lastLoop{};
@@ -101,11 +101,11 @@ void render(BundleClient& plugin, AudioReader& input, AudioWriter& output,
     for (; change != changes.end() && change->frame <= position; ++change) {
       plugin.setValue(change->parameter, change->value, kPluginThreadProcessing);
     }
-    uint64_t const next = change != changes.end() ? std::min(end, change->frame) : end;
-    auto const frames = static_cast<unsigned>(std::min<uint64_t>(blockSize, next - position));
+    const uint64_t next = change != changes.end() ? std::min(end, change->frame) : end;
+    const auto frames = static_cast<unsigned>(std::min<uint64_t>(blockSize, next - position));
     block.read(input, frames, position);
     plugin.process(block.channels(), frames, position);
-    auto const late =
+    const auto late =
         static_cast<unsigned>(std::min<uint64_t>(frames, latency - std::min(latency, position)));
     if (late < frames) block.write(output, late, frames);
     position += frames;

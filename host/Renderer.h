@@ -17,4 +17,4 @@ struct TimedChange {
 /// the plug-in's latency is moved back. `changes` are in the order of their frames; they take effect on the
 /// frame. Long files show their progress on the error output.
 void render(BundleClient& plugin, AudioReader& input, AudioWriter& output,
-            std::vector<TimedChange> const& changes, unsigned blockSize);
+            const std::vector<TimedChange>& changes, unsigned blockSize);

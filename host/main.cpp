@@ -25,41 +25,41 @@ constexpr const char* kAfter = "tarvo-after.wav";
 
 /// What the demonstration plays with when no settings are given: a well-worn record, slightly warped, whose
 /// turntable is switched off at the end. The plug-in's own defaults leave the sound almost as it is.
-std::vector<ParameterChange> const kOldRecord = {
+const std::vector<ParameterChange> kOldRecord = {
     {"Year", "1960", {}},           {"Wear", "40", {}},           {"Mechanical Noise", "4", {}},
     {"Electrical Noise", "-6", {}}, {"Dust Gain", "-4", {}},      {"Dust Amount", "45", {}},
     {"Scratch Gain", "-14", {}},    {"Scratch Amount", "10", {}}, {"Warp Amount", "40", {}},
     {"Spin Down", "on", 21.8},
 };
 
-std::string findBundle(Options const& options) {
+std::string findBundle(const Options& options) {
   if (!options.bundle.empty()) return options.bundle;
   return (std::filesystem::canonical("/proc/self/exe").parent_path().parent_path() / "Tarvo.bundle").string();
 }
 
-void loadState(BundleClient& plugin, std::string const& path) {
+void loadState(BundleClient& plugin, const std::string& path) {
   std::ifstream file(path, std::ios::binary);
   std::vector<char> chunk((std::istreambuf_iterator<char>(file)), {});
   if (!file || chunk.empty()) throw UserError("Can't read settings from \"" + path + "\".");
   if (!plugin.restoreState(chunk)) throw UserError("\"" + path + "\" holds no settings of this plug-in.");
 }
 
-void saveState(BundleClient& plugin, std::string const& path) {
+void saveState(BundleClient& plugin, const std::string& path) {
   // Changes made during playback reach the saved values on the plug-in's next turn of its timer.
   plugin.runMainLoop(0.25);
-  std::vector<char> const chunk = plugin.saveState();
+  const std::vector<char> chunk = plugin.saveState();
   FileReplacement file(path);
   file.write(chunk.data(), chunk.size());
   file.commit();
 }
 
 /// Applies what holds from the start on and returns the rest by time. `frames` is the length of the playback.
-std::vector<TimedChange> applyChanges(BundleClient& plugin, Options const& options, unsigned sampleRate,
+std::vector<TimedChange> applyChanges(BundleClient& plugin, const Options& options, unsigned sampleRate,
                                       uint64_t frames) {
   std::vector<TimedChange> timed;
-  for (ParameterChange const& change : options.changes) {
-    unsigned const index = findParameter(plugin.parameters(), change.name);
-    float const value = parseValue(plugin.parameters()[index], change.value);
+  for (const ParameterChange& change : options.changes) {
+    const unsigned index = findParameter(plugin.parameters(), change.name);
+    const float value = parseValue(plugin.parameters()[index], change.value);
     if (!change.seconds) {
       plugin.setValue(index, value, kPluginThreadUI);
     } else if (*change.seconds * sampleRate < static_cast<double>(frames)) {
@@ -74,46 +74,46 @@ std::vector<TimedChange> applyChanges(BundleClient& plugin, Options const& optio
 
 void list(BundleClient& plugin) {
   size_t widest = 0;
-  for (PluginAutomatableParamInfo const& info : plugin.parameters()) {
+  for (const PluginAutomatableParamInfo& info : plugin.parameters()) {
     widest = std::max(widest, std::string(info.name).size());
   }
   for (unsigned index = 0; index < plugin.parameters().size(); ++index) {
-    PluginAutomatableParamInfo const& info = plugin.parameters()[index];
+    const PluginAutomatableParamInfo& info = plugin.parameters()[index];
     std::printf("%-*s  %-12s  %s\n", static_cast<int>(widest), info.name,
                 formatValue(info, plugin.value(index)).c_str(), formatRange(info).c_str());
   }
 }
 
-void writeDemonstration(std::string const& path) {
-  std::vector<float> const samples = makeDemonstration(kSampleRate);
+void writeDemonstration(const std::string& path) {
+  const std::vector<float> samples = makeDemonstration(kSampleRate);
   AudioWriter file(path, SF_FORMAT_WAV | SF_FORMAT_PCM_24, kSampleRate, 2);
   file.write(samples.data(), static_cast<unsigned>(samples.size() / 2));
   file.finish();
 }
 
-void play(Options const& options) {
+void play(const Options& options) {
   using Seconds = std::chrono::duration<double>;
   AudioReader input(options.input);
   BundleClient plugin(findBundle(options), static_cast<float>(input.sampleRate()), input.channels(),
                       options.log);
   if (!options.loadState.empty()) loadState(plugin, options.loadState);
-  std::vector<TimedChange> const changes = applyChanges(plugin, options, input.sampleRate(), input.frames());
+  const std::vector<TimedChange> changes = applyChanges(plugin, options, input.sampleRate(), input.frames());
 
   AudioWriter output(options.output, input.format(), input.sampleRate(), input.channels());
-  auto const start = std::chrono::steady_clock::now();
+  const auto start = std::chrono::steady_clock::now();
   render(plugin, input, output, changes, options.blockSize);
-  Seconds const taken = std::chrono::steady_clock::now() - start;
+  const Seconds taken = std::chrono::steady_clock::now() - start;
   output.finish();
   if (!options.saveState.empty()) saveState(plugin, options.saveState);
   if (options.list) list(plugin);
 
-  double const length = static_cast<double>(input.frames()) / input.sampleRate();
+  const double length = static_cast<double>(input.frames()) / input.sampleRate();
   std::printf("Rendered %.1f s in %.2f s: %.0f times real time.\n", length, taken.count(),
               length / taken.count());
 }
 
 /// Shows or saves the settings without playing anything.
-void configure(Options const& options) {
+void configure(const Options& options) {
   BundleClient plugin(findBundle(options), kSampleRate, 2, options.log);
   if (!options.loadState.empty()) loadState(plugin, options.loadState);
   applyChanges(plugin, options, kSampleRate, 0);
@@ -145,7 +145,7 @@ int main(int argc, char** argv) {
   try {
     run(parseOptions({argv + 1, argv + argc}));
     return 0;
-  } catch (std::exception const& exception) {
+  } catch (const std::exception& exception) {
     std::fprintf(stderr, "%s\n", exception.what());
     return 1;
   }

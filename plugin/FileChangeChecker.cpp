@@ -14,8 +14,8 @@ constexpr uint32_t kNoFile = 0xFFFFFFFF;
 
 FileChangeChecker::FileChangeChecker(unsigned int intervalMs, std::vector<String>&& files)
     : m_files(std::move(files)) {
-  std::erase_if(m_files, [](String const& path) { return !Util::File(path).Exists(); });
-  for (String const& path : m_files) m_stamps.push_back(getFileStamp(path));
+  std::erase_if(m_files, [](const String& path) { return !Util::File(path).Exists(); });
+  for (const String& path : m_files) m_stamps.push_back(getFileStamp(path));
   m_timer = std::make_unique<SimpleTimer>([this] { checkFiles(); }, intervalMs, SimpleTimer::kWaitForSection,
                                           std::shared_ptr<CanvasUICodeToken>());
 }
@@ -35,20 +35,20 @@ void FileChangeChecker::checkFiles() {
     bool destroyed = false;
   } check(m_destroyed);
   for (size_t i = 0; i < m_files.size(); ++i) {
-    uint32_t const stamp = getFileStamp(m_files[i]);
+    const uint32_t stamp = getFileStamp(m_files[i]);
     if (stamp == std::exchange(m_stamps[i], stamp)) continue;
-    String const path = m_files[i];
+    const String path = m_files[i];
     fileChanged(path);
     if (check.destroyed) return;
   }
 }
 
-uint32_t FileChangeChecker::getFileStamp(String const& path) {
+uint32_t FileChangeChecker::getFileStamp(const String& path) {
   try {
     Util::File::FileTime time;
     Util::File(path).GetFileTime(time);
     return time.modificationTime;
-  } catch (Util::Exception::FileIO const&) {
+  } catch (const Util::Exception::FileIO&) {
     return kNoFile;
   }
 }

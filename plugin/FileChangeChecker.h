@@ -20,11 +20,11 @@ class FileChangeChecker : public noncopyable {
   ~FileChangeChecker();
 
   /// Emitted with the path, as it was given, of each file that was changed, removed or made anew.
-  Signal<String const&> fileChanged;
+  Signal<const String&> fileChanged;
 
  private:
   void checkFiles();
-  static uint32_t getFileStamp(String const& path);
+  static uint32_t getFileStamp(const String& path);
 
   std::vector<String> m_files;
   std::vector<uint32_t> m_stamps;  // of the files, as last seen

@@ -103,9 +103,9 @@ unsigned DetectHostApplication() {
   return DetectHostApplication(Util::GetProcessName());
 }
 
-unsigned DetectHostApplication(String const& processName) {
-  String const name = processName.ToLower();
-  for (Test const& test : kTests) {
+unsigned DetectHostApplication(const String& processName) {
+  const String name = processName.ToLower();
+  for (const Test& test : kTests) {
     if (name.Find(test.keyword) && (test.keyword2 == nullptr || name.Find(test.keyword2))) return test.code;
   }
   return kUnknownHostApplication;
@@ -116,7 +116,7 @@ String GetHostApplicationName(unsigned code) {
 }
 
 checked_value<String> GetDetectedHostName() {
-  unsigned const code = DetectHostApplication();
+  const unsigned code = DetectHostApplication();
   if (code == kUnknownHostApplication) return {};
   return GetHostApplicationName(code);
 }

@@ -10,7 +10,7 @@
 constexpr unsigned kUnknownHostApplication = 36;
 
 unsigned DetectHostApplication();
-unsigned DetectHostApplication(String const& processName);
+unsigned DetectHostApplication(const String& processName);
 
 /// The name to show for a host code; "Unknown" for every code from `kUnknownHostApplication` on.
 String GetHostApplicationName(unsigned code);

@@ -33,7 +33,7 @@ void NestedOperations::add(std::function<void()> operation) {
 }
 
 void NestedOperations::run() {
-  while (std::function<void()> const operation = takeNext()) operation();
+  while (const std::function<void()> operation = takeNext()) operation();
 }
 
 void NestedOperations::clear() {
@@ -46,7 +46,7 @@ void NestedOperations::clear() {
 std::function<void()> NestedOperations::takeNext() {
   if (!m_hasOperations || isInsideHostCall()) return {};
   Atomic::ScopedLock lock(m_lock);
-  auto const next = std::find_if(m_operations.begin(), m_operations.end(), [](Operation const& operation) {
+  const auto next = std::find_if(m_operations.begin(), m_operations.end(), [](const Operation& operation) {
     return operation.thread == Util::Thread::GetCurrentThreadID();
   });
   if (next == m_operations.end()) return {};

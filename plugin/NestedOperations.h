@@ -22,8 +22,8 @@ class NestedOperations {
    public:
     explicit HostCall(NestedOperations& operations);
     ~HostCall();
-    HostCall(HostCall const&) = delete;
-    HostCall& operator=(HostCall const&) = delete;
+    HostCall(const HostCall&) = delete;
+    HostCall& operator=(const HostCall&) = delete;
 
    private:
     NestedOperations& m_operations;

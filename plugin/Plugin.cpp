@@ -28,17 +28,17 @@ constexpr uint32_t kAllocationQueueCapacity = 200;
 constexpr uint32_t kTrackedCommandsReserve = 1024;
 
 /// Every non-empty line of the file.
-std::vector<String> readLines(String const& path) {
+std::vector<String> readLines(const String& path) {
   std::vector<String> lines;
   try {
     Util::File file(path);
     file.Open(Util::File::kRead);
-    std::vector<uint8_t> const bytes = file.ReadRemaining();
+    const std::vector<uint8_t> bytes = file.ReadRemaining();
     String(std::string(bytes.begin(), bytes.end())).Replace('\r', '\n').Split('\n', lines);
-  } catch (Util::Exception::FileIO const&) {
+  } catch (const Util::Exception::FileIO&) {
     // The list is optional.
   }
-  std::erase_if(lines, [](String const& line) { return line.IsEmpty(); });
+  std::erase_if(lines, [](const String& line) { return line.IsEmpty(); });
   return lines;
 }
 
@@ -53,14 +53,14 @@ class Plugin::AllocationRecording {
     plugin.m_allocations.reserve(100000);
     Util::SetGuardWord(~uint64_t{0});
     unsigned frameCount = 3;
-    int const frame = Util::GetStackTrace(1, frameCount, 0);
+    const int frame = Util::GetStackTrace(1, frameCount, 0);
     plugin.m_allocationReferences[0] = frameCount < 2 ? 0 : static_cast<uint64_t>(frame);
   }
   ~AllocationRecording() { Util::SetGuardWord(0); }
 };
 
-Plugin::Plugin(PluginHostCallback hostCallback, uint64_t hostContext, String const& bundlePath,
-               PluginCreationBlock const& creationBlock, uint32_t channelConfig, bool /*reservedFlag*/,
+Plugin::Plugin(PluginHostCallback hostCallback, uint64_t hostContext, const String& bundlePath,
+               const PluginCreationBlock& creationBlock, uint32_t channelConfig, bool /*reservedFlag*/,
                bool recordAllocations, float sampleRate)
     : PluginCore(hostCallback, hostContext, bundlePath, creationBlock),
       m_preferences(
@@ -78,19 +78,19 @@ Plugin::Plugin(PluginHostCallback hostCallback, uint64_t hostContext, String con
   m_profiler.SetSampleRate(m_sampleRate);
   GetPluginFactory().CreateContext(m_codeToken, m_context);
   ResourceManager::Instance().Load(bundlePath + "/");
-  if (String const code = GetDefinition().GetProductCodeUpper(); !code.IsEmpty()) {
+  if (const String code = GetDefinition().GetProductCodeUpper(); !code.IsEmpty()) {
     m_secondPreferences =
         std::make_unique<Util::ConfigFile>(String("%1.%2").Arg(Util::kMakerDomain).Arg(code.ToLower()));
   }
-  if (int const frozen = m_preferences.GetInt("FrozenSystemDelay", -1); frozen >= 0) {
+  if (const int frozen = m_preferences.GetInt("FrozenSystemDelay", -1); frozen >= 0) {
     m_frozenDelay = static_cast<uint32_t>(frozen);
   }
   m_commands.reserve(kTrackedCommandsReserve);
   PerfLog::Instance();  // reads the disk on first use, which would otherwise be on the processing thread
 
   openEngine();
-  if (uint32_t const interval = GetDefinition().GetUITimerInterval(); interval != 0) {
-    auto const tick = [this, nested = GetNestedOperations()] {
+  if (const uint32_t interval = GetDefinition().GetUITimerInterval(); interval != 0) {
+    const auto tick = [this, nested = GetNestedOperations()] {
       onUITimer();
       nested->run();
     };
@@ -128,13 +128,13 @@ void Plugin::openEngine() {
 }
 
 void Plugin::readRememberedParams() {
-  for (auto const& [name, element] : GetDSPSet().GetElements()) {
+  for (const auto& [name, element] : GetDSPSet().GetElements()) {
     DSP::ReadPersistentParams(name, *element, m_preferences);
   }
 }
 
 void Plugin::writeRememberedParams() {
-  for (auto const& [name, element] : GetDSPSet().GetElements()) {
+  for (const auto& [name, element] : GetDSPSet().GetElements()) {
     DSP::WritePersistentParams(name, *element, m_preferences);
   }
 }
@@ -149,7 +149,7 @@ String Plugin::GetVersionString(bool multiLine) const {
 
 // ---- Resource override ----
 
-void Plugin::SetResourceOverridePath(String const& path) {
+void Plugin::SetResourceOverridePath(const String& path) {
   m_resourceOverridePath = path;
   m_resourceOverridePath.Flush();
   watchReinstantiateFile();
@@ -158,19 +158,19 @@ void Plugin::SetResourceOverridePath(String const& path) {
 /// Follows the setting of the override folder. A developer's list there names files (layouts, tables) whose
 /// changes show only in a new instance.
 void Plugin::watchReinstantiateFile() {
-  String const path = m_resourceOverridePath.Get();
+  const String path = m_resourceOverridePath.Get();
   m_reinstantiateWatcher.reset();
   if (path.IsEmpty()) {
     ResourceManager::Instance().SetOverrideFolder({});
     return;
   }
-  String const folder = Util::Path::WithTrailingSeparator(path);
+  const String folder = Util::Path::WithTrailingSeparator(path);
   ResourceManager::Instance().SetOverrideFolder(folder);
-  String const list = folder + "reinstantiate.txt";
+  const String list = folder + "reinstantiate.txt";
   std::vector<String> files = {list};
-  for (String const& name : readLines(list)) files.push_back(folder + name);
+  for (const String& name : readLines(list)) files.push_back(folder + name);
   m_reinstantiateWatcher = std::make_unique<UI::FileChangeChecker>(kWatchIntervalMs, std::move(files));
-  m_reinstantiateWatcher->fileChanged.connect([this](String const&) { askForReinstantiation(); }, this);
+  m_reinstantiateWatcher->fileChanged.connect([this](const String&) { askForReinstantiation(); }, this);
 }
 
 /// From the next turn of the run loop, since the host may destroy this instance and with it the watcher that
@@ -185,7 +185,7 @@ void Plugin::askForReinstantiation() {
 
 bool Plugin::IsProcessingActive() const {
   if (m_insideBlock) return true;
-  uint32_t const start = m_lastBlockStart;
+  const uint32_t start = m_lastBlockStart;
   return start != 0 && static_cast<uint32_t>(Util::GetMonotonicMs()) - start < kActivityWindowMs;
 }
 
@@ -204,7 +204,7 @@ bool Plugin::IsNotProcessingThread() const {
 
 bool Plugin::IsProcessingThread() const {
   constexpr uint32_t kAudioSuite = 4, kAudioUnit = 9;
-  pthread_t const self = Util::Thread::GetCurrentThreadID();
+  const pthread_t self = Util::Thread::GetCurrentThreadID();
   if (m_blockThread == self || m_lastProcessingThread == self) return true;
   if (GetPluginFormatCode() == kAudioSuite || GetPluginFormatCode() == kAudioUnit) return true;
   return m_reconfiguring || m_rebuilding || !IsProcessingActive();
@@ -220,7 +220,7 @@ void Plugin::TrackCommand(DSP::Element* element, DSP::DSPCommand* command) {
 
 void Plugin::UntrackCommand(DSP::Element* element, DSP::DSPCommand* command) {
   Atomic::ScopedLock lock(m_commandsLock);
-  auto const found = std::find(m_commands.begin(), m_commands.end(), TrackedCommand{element, command});
+  const auto found = std::find(m_commands.begin(), m_commands.end(), TrackedCommand{element, command});
   if (found != m_commands.end()) m_commands.erase(found);
 }
 
@@ -245,15 +245,15 @@ uint32_t Plugin::GetHostValue() const {
   return m_engine ? m_engine->GetHostValue() : 0;
 }
 
-void Plugin::BeginParamEdit(DSP::Element const* element, String const& id) {
+void Plugin::BeginParamEdit(const DSP::Element* element, const String& id) {
   notifyParamEditBegin(element, id);
 }
 
-void Plugin::EndParamEdit(DSP::Element const* element, String const& id) {
+void Plugin::EndParamEdit(const DSP::Element* element, const String& id) {
   notifyParamEditEnd(element, id);
 }
 
-void Plugin::ParamValueChanged(DSP::Element const* element, String const& id) {
+void Plugin::ParamValueChanged(const DSP::Element* element, const String& id) {
   notifyParamValueChanged(element, id);
 }
 
@@ -301,7 +301,7 @@ uint32_t Plugin::getProperty(uint32_t threadIndex, uint32_t selector, uint32_t s
 
 uint32_t Plugin::inspectElements(PluginInspectorRecord& record, uint32_t /*threadIndex*/) {
   Atomic::ScopedLock lock(GetProcessingMutex());
-  DSP::ElementMap const& elements = GetDSPSet().GetElements();
+  const DSP::ElementMap& elements = GetDSPSet().GetElements();
   switch (record.operation) {
     case kPluginInspectGetElementCount:
       record.elementCount = static_cast<uint32_t>(elements.size());
@@ -310,7 +310,7 @@ uint32_t Plugin::inspectElements(PluginInspectorRecord& record, uint32_t /*threa
       if (record.elementCount != elements.size() || record.elementIndex >= elements.size()) {
         return kPluginNotSupported;
       }
-      auto const& [key, element] = *std::next(elements.begin(), record.elementIndex);
+      const auto& [key, element] = *std::next(elements.begin(), record.elementIndex);
       String name = key;
       name.Truncate(sizeof record.elementName - 1);
       std::memcpy(record.elementName, name.CStr(), name.Length() + 1);
@@ -329,10 +329,10 @@ uint32_t Plugin::inspectElements(PluginInspectorRecord& record, uint32_t /*threa
 }
 
 void Plugin::observeSettling(void* plugin, DSP::Element* element, uint32_t begins) {
-  auto const& self = *static_cast<Plugin*>(plugin);
+  const auto& self = *static_cast<Plugin*>(plugin);
   self.m_settleObserver(self.m_settleContext, element, begins);
 }
 
-void Plugin::setHostValue(PluginHostValueRecord const& record) {
+void Plugin::setHostValue(const PluginHostValueRecord& record) {
   m_hostValue = record.value;
 }

@@ -43,8 +43,8 @@ class Plugin : public PluginCore,
                public Trackable,
                public Util::HistoryDelegate {
  public:
-  Plugin(PluginHostCallback hostCallback, uint64_t hostContext, String const& bundlePath,
-         PluginCreationBlock const& creationBlock, uint32_t channelConfig, bool reservedFlag,
+  Plugin(PluginHostCallback hostCallback, uint64_t hostContext, const String& bundlePath,
+         const PluginCreationBlock& creationBlock, uint32_t channelConfig, bool reservedFlag,
          bool recordAllocations, float sampleRate);
   ~Plugin() override;
 
@@ -55,7 +55,7 @@ class Plugin : public PluginCore,
   String GetVersionString(bool multiLine) const;
 
   /// Takes resources from this folder where it has them, in all instances; an empty path ends that.
-  void SetResourceOverridePath(String const& path);
+  void SetResourceOverridePath(const String& path);
 
   // ---- Files, language and help (PluginHelp.cpp) ----
 
@@ -65,15 +65,15 @@ class Plugin : public PluginCore,
   String GetLanguage() const;
   String GetHelpFilePath() const;
   /// Shows the help in the browser, at the page of an id; false when that failed.
-  bool OpenHelp(checked_value<uint32_t> pageId, uint32_t entryCount, Util::HelpPage const* table) const;
+  bool OpenHelp(checked_value<uint32_t> pageId, uint32_t entryCount, const Util::HelpPage* table) const;
 
   // ---- Saved state (PluginState.cpp) ----
 
   uint32_t writeStateChunkSize() override;
   bool writeStateChunk(uint32_t size, void* buffer) override;
   bool writeAlternateStateChunk(uint32_t size, void* buffer) override;
-  bool restoreStateChunk(uint32_t size, void const* chunk, uint32_t version) override;
-  bool compareStateChunk(uint32_t size, void const* chunk, bool& equal, float tolerance) override;
+  bool restoreStateChunk(uint32_t size, const void* chunk, uint32_t version) override;
+  bool compareStateChunk(uint32_t size, const void* chunk, bool& equal, float tolerance) override;
 
   uint32_t getAlternateStateChunkSize() override;
   uint32_t GetStateVersion() const override;
@@ -81,18 +81,18 @@ class Plugin : public PluginCore,
 
   // ---- Parameters (PluginParams.cpp) ----
 
-  void notifyParamEditBegin(DSP::Element const* element, String const& paramID) override;
-  void notifyParamEditEnd(DSP::Element const* element, String const& paramID) override;
-  void notifyParamValueChanged(DSP::Element const* element, String const& paramID) override;
+  void notifyParamEditBegin(const DSP::Element* element, const String& paramID) override;
+  void notifyParamEditEnd(const DSP::Element* element, const String& paramID) override;
+  void notifyParamValueChanged(const DSP::Element* element, const String& paramID) override;
   uint32_t getAutomatableParamCount(PluginCountRecord& record) override;
   uint32_t getAutomatableParamInfo(uint32_t count, PluginAutomatableParamInfo* infos) override;
   uint32_t getAutomatableParamValue(uint32_t threadIndex, PluginValueRecord& record) override;
-  uint32_t setAutomatableParamValue(uint32_t threadIndex, PluginValueRecord const& record) override;
+  uint32_t setAutomatableParamValue(uint32_t threadIndex, const PluginValueRecord& record) override;
   uint32_t getElementParamCount(PluginCountRecord& record) override;
   uint32_t getElementParamInfo(uint32_t count, PluginElementParamInfo* infos) override;
   uint32_t getElementParamValue(uint32_t threadIndex, PluginValueRecord& record) override;
-  uint32_t setElementParamValue(uint32_t threadIndex, PluginValueRecord const& record) override;
-  bool importTaggedParameterBlock(uint32_t size, uint8_t const* bytes) override;
+  uint32_t setElementParamValue(uint32_t threadIndex, const PluginValueRecord& record) override;
+  bool importTaggedParameterBlock(uint32_t size, const uint8_t* bytes) override;
 
   // ---- Audio (PluginProcessing.cpp) ----
 
@@ -105,9 +105,9 @@ class Plugin : public PluginCore,
   void idle(uint32_t threadIndex, bool flag1, bool flag2) override;
   void onSettle() override;
   void preProcess(uint32_t value, void* area) override;
-  void process(uint32_t frames, float** channels, PluginTransportBlock const* transport, bool flag1,
+  void process(uint32_t frames, float** channels, const PluginTransportBlock* transport, bool flag1,
                bool flag2, uint32_t busCount, float*** busChannels,
-               uint32_t const* busChannelCounts) override;
+               const uint32_t* busChannelCounts) override;
   void postProcess() override;
   void processAuxiliary(uint32_t value, uint64_t word1, uint64_t word2) override;
   uint32_t engineHook23(uint32_t value) override;
@@ -123,7 +123,7 @@ class Plugin : public PluginCore,
     float* channels[kPluginMaxBuses][kPluginMaxBusChannels];
   };
   /// Null outside a piece. Processing thread only.
-  ExtraBuses const* GetExtraBuses() const { return m_extraBuses; }
+  const ExtraBuses* GetExtraBuses() const { return m_extraBuses; }
 
   // ---- Editor (PluginEditor.cpp) ----
 
@@ -153,7 +153,7 @@ class Plugin : public PluginCore,
   uint32_t unsupported36(void* record) override;
   uint32_t getProperty(uint32_t threadIndex, uint32_t selector, uint32_t size, uint64_t buffer) override;
   uint32_t inspectElements(PluginInspectorRecord& record, uint32_t threadIndex) override;
-  void setHostValue(PluginHostValueRecord const& record) override;
+  void setHostValue(const PluginHostValueRecord& record) override;
 
   // ---- What the elements and the engine ask of their owner ----
 
@@ -185,9 +185,9 @@ class Plugin : public PluginCore,
   void SetHostValue(uint32_t offset) override;
   uint32_t GetHostValue() const override;
   bool IsEditorOpen() const override;
-  void BeginParamEdit(DSP::Element const* element, String const& id) override;
-  void EndParamEdit(DSP::Element const* element, String const& id) override;
-  void ParamValueChanged(DSP::Element const* element, String const& id) override;
+  void BeginParamEdit(const DSP::Element* element, const String& id) override;
+  void EndParamEdit(const DSP::Element* element, const String& id) override;
+  void ParamValueChanged(const DSP::Element* element, const String& id) override;
 
   float GetSampleRate() const override { return m_sampleRate; }
   DSP::ChannelConfig GetChannelConfig() const override {
@@ -214,15 +214,15 @@ class Plugin : public PluginCore,
 
  protected:
   // The steps of saving and restoring, for a product with another form of state.
-  virtual bool readStateText(Util::DictionaryReader& reader, std::vector<uint8_t> const& text);
+  virtual bool readStateText(Util::DictionaryReader& reader, const std::vector<uint8_t>& text);
   virtual bool writeStateChunkFirstForm(Util::DictionaryWriter& writer, uint32_t size, void* buffer);
   virtual bool writeStateChunkSecondForm(Util::DictionaryWriter& writer, uint32_t size, void* buffer);
-  virtual bool storeStateChunk(std::string const& text, uint32_t size, void* buffer);
-  virtual uint32_t getCompressedChunkSize(std::string const& text);
+  virtual bool storeStateChunk(const std::string& text, uint32_t size, void* buffer);
+  virtual uint32_t getCompressedChunkSize(const std::string& text);
   /// Empty when that failed.
-  virtual std::vector<uint8_t> compressStateText(std::string const& text);
+  virtual std::vector<uint8_t> compressStateText(const std::string& text);
   /// Reads what a version below `GetStateVersion` saved.
-  virtual bool readLegacyState(uint32_t size, void const* bytes, uint32_t version);
+  virtual bool readLegacyState(uint32_t size, const void* bytes, uint32_t version);
 
  private:
   class BlockMarks;
@@ -234,8 +234,8 @@ class Plugin : public PluginCore,
     explicit ProcessingThreadMark(Plugin& plugin)
         : m_thread(plugin.m_blockThread), m_before(m_thread.exchange(Util::Thread::GetCurrentThreadID())) {}
     ~ProcessingThreadMark() { m_thread = m_before; }
-    ProcessingThreadMark(ProcessingThreadMark const&) = delete;
-    ProcessingThreadMark& operator=(ProcessingThreadMark const&) = delete;
+    ProcessingThreadMark(const ProcessingThreadMark&) = delete;
+    ProcessingThreadMark& operator=(const ProcessingThreadMark&) = delete;
 
    private:
     std::atomic<pthread_t>& m_thread;
@@ -256,10 +256,10 @@ class Plugin : public PluginCore,
   void rebuildElementParamList();
   void markProcessingInactive();
 
-  void takeTransport(PluginTransportBlock const* transport);
+  void takeTransport(const PluginTransportBlock* transport);
   void runElementCommands();
   void processPieces(uint32_t frames, float** channels, uint32_t busCount, float*** busChannels,
-                     uint32_t const* busChannelCounts);
+                     const uint32_t* busChannelCounts);
   void silence(uint32_t frames, float** channels);
 
   void computeSystemDelay(uint32_t threadIndex, bool notifyHost);
@@ -271,14 +271,14 @@ class Plugin : public PluginCore,
   void onUITimer();
   static void observeSettling(void* plugin, DSP::Element* element, uint32_t begins);
 
-  PluginTransportBlock const* getTransport() const;
+  const PluginTransportBlock* getTransport() const;
 
-  float getElementParamAsFloat(DSP::ElementParamVariant const& param, DSP::ElementThreadID thread) const;
+  float getElementParamAsFloat(const DSP::ElementParamVariant& param, DSP::ElementThreadID thread) const;
   void setElementParamFromHost(uint32_t threadIndex, DSP::ElementParamVariant& param, float value);
-  float readParam(uint32_t threadIndex, DSP::ElementParamVariant const& param);
-  void notifyHostOfParam(PluginAutomationKind kind, DSP::Element const* element, String const& paramID);
+  float readParam(uint32_t threadIndex, const DSP::ElementParamVariant& param);
+  void notifyHostOfParam(PluginAutomationKind kind, const DSP::Element* element, const String& paramID);
 
-  checked_value<std::vector<uint8_t>> decompressStateChunk(uint32_t size, void const* chunk) const;
+  checked_value<std::vector<uint8_t>> decompressStateChunk(uint32_t size, const void* chunk) const;
 
   // Kept for the whole life.
   Util::ConfigFile m_preferences;
@@ -295,7 +295,7 @@ class Plugin : public PluginCore,
   struct TrackedCommand {
     DSP::Element* element;
     DSP::DSPCommand* command;
-    bool operator==(TrackedCommand const&) const = default;
+    bool operator==(const TrackedCommand&) const = default;
   };
   Atomic::CriticalSection m_commandsLock{"Plugin Commands"};
   std::vector<TrackedCommand> m_commands;  ///< on their way between the threads
@@ -340,7 +340,7 @@ class Plugin : public PluginCore,
   // Of the running block.
   PluginTransportBlock m_transport;
   bool m_transportValid = false;
-  ExtraBuses const* m_extraBuses = nullptr;
+  const ExtraBuses* m_extraBuses = nullptr;
   uint32_t m_hookValue = 0;
   void* m_hookArea = nullptr;
 

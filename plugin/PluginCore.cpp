@@ -13,13 +13,13 @@ namespace {
 
 /// Copies the text and its zero, cut to the field; the bytes behind the zero stay as they are.
 template <size_t size>
-void setText(char (&field)[size], String const& text, size_t limit = size) {
-  size_t const length = std::min<size_t>(text.Length(), limit - 1);
+void setText(char (&field)[size], const String& text, size_t limit = size) {
+  const size_t length = std::min<size_t>(text.Length(), limit - 1);
   std::memcpy(field, text.CStr(), length);
   field[length] = '\0';
 }
 
-void fill(PluginDescription& description, PluginDefinition const& definition) {
+void fill(PluginDescription& description, const PluginDefinition& definition) {
   setText(description.makerShortName, definition.GetMakerShortName());
   setText(description.makerFullName, definition.GetMakerFullName());
   setText(description.bundleIdPrefix, definition.GetBundleIdPrefix());
@@ -105,12 +105,12 @@ void fill(PluginDescription& description, PluginDefinition const& definition) {
 }
 
 /// The language of the first "Lang:" token; a code that isn't known ends the search as well.
-checked_value<uint32_t> findLanguage(PluginCreationBlock const& block) {
+checked_value<uint32_t> findLanguage(const PluginCreationBlock& block) {
   constexpr const char* kLanguages[] = {"en", "ja", "de", "fr", "it", "es", "ko"};
   constexpr const char* kPrefix = "Lang:";
-  for (String const& token : Util::SplitString('|', String(block.options, sizeof block.options))) {
+  for (const String& token : Util::SplitString('|', String(block.options, sizeof block.options))) {
     if (!token.StartsWith(kPrefix)) continue;
-    String const code = token.Mid(std::strlen(kPrefix)).ToLower();
+    const String code = token.Mid(std::strlen(kPrefix)).ToLower();
     for (uint32_t language = 0; language < std::size(kLanguages); ++language) {
       if (code == kLanguages[language]) return language;
     }
@@ -135,27 +135,27 @@ bool mayInterruptElements(uint32_t operation) {
 uint32_t HookCallWrapper::operator()(uint32_t version, uint32_t operation, uint32_t argument,
                                      uint64_t context, void* record) const {
   // This object goes with the instance, so nothing of it is used after the call.
-  std::shared_ptr<PluginCore*> const instance = m_instance;
-  Hook const after = m_after;
-  std::shared_ptr<NestedOperations> const nested = (*instance)->GetNestedOperations();
+  const std::shared_ptr<PluginCore*> instance = m_instance;
+  const Hook after = m_after;
+  const std::shared_ptr<NestedOperations> nested = (*instance)->GetNestedOperations();
   std::optional<NestedOperations::HostCall> interruption;
   if (mayInterruptElements(operation)) interruption.emplace(*nested);
   ((*instance)->*m_before)();
-  uint32_t const status = m_host(version, operation, argument, context, record);
+  const uint32_t status = m_host(version, operation, argument, context, record);
   if (*instance != nullptr) ((*instance)->*after)();
   return status;
 }
 
 uint32_t PluginCore::describe(PluginDescribeRecord& record) {
   record.creation.options[sizeof record.creation.options - 1] = '\0';
-  PluginDefinition const& definition = GetPluginDefinition();
+  const PluginDefinition& definition = GetPluginDefinition();
   if (record.description == nullptr) return kPluginNoRecord;
   fill(*record.description, definition);
   return kPluginDone;
 }
 
 PluginCore* PluginCore::create(PluginHostCallback hostCallback, uint64_t hostContext,
-                               String const& bundlePath, PluginCreationBlock const& creationBlock,
+                               const String& bundlePath, const PluginCreationBlock& creationBlock,
                                uint32_t channelConfig, bool reservedFlag, bool recordAllocations,
                                float sampleRate) {
   return GetPluginFactory()
@@ -164,8 +164,8 @@ PluginCore* PluginCore::create(PluginHostCallback hostCallback, uint64_t hostCon
       .release();
 }
 
-PluginCore::PluginCore(PluginHostCallback hostCallback, uint64_t hostContext, String const& bundlePath,
-                       PluginCreationBlock const& creationBlock)
+PluginCore::PluginCore(PluginHostCallback hostCallback, uint64_t hostContext, const String& bundlePath,
+                       const PluginCreationBlock& creationBlock)
     : m_creationBlock(creationBlock),
       m_language(findLanguage(creationBlock)),
       m_definition(GetPluginDefinition()),
@@ -183,12 +183,12 @@ PluginCore::~PluginCore() {
   m_nestedOperations->clear();
 }
 
-bool PluginCore::compareStateChunk(uint32_t, void const*, bool& equal, float) {
+bool PluginCore::compareStateChunk(uint32_t, const void*, bool& equal, float) {
   equal = false;
   return true;
 }
 
-bool PluginCore::importTaggedParameterBlock(uint32_t, uint8_t const*) {
+bool PluginCore::importTaggedParameterBlock(uint32_t, const uint8_t*) {
   return false;
 }
 

@@ -54,14 +54,14 @@ class PluginCore {
   static uint32_t describe(PluginDescribeRecord& record);
 
   /// Makes an instance, owned by the caller. Failures leave as exceptions.
-  static PluginCore* create(PluginHostCallback hostCallback, uint64_t hostContext, String const& bundlePath,
-                            PluginCreationBlock const& creationBlock, uint32_t channelConfig,
+  static PluginCore* create(PluginHostCallback hostCallback, uint64_t hostContext, const String& bundlePath,
+                            const PluginCreationBlock& creationBlock, uint32_t channelConfig,
                             bool reservedFlag, bool recordAllocations, float sampleRate);
 
-  PluginCore(PluginHostCallback hostCallback, uint64_t hostContext, String const& bundlePath,
-             PluginCreationBlock const& creationBlock);
-  PluginCore(PluginCore const&) = delete;
-  PluginCore& operator=(PluginCore const&) = delete;
+  PluginCore(PluginHostCallback hostCallback, uint64_t hostContext, const String& bundlePath,
+             const PluginCreationBlock& creationBlock);
+  PluginCore(const PluginCore&) = delete;
+  PluginCore& operator=(const PluginCore&) = delete;
 
   // ---- Saved state ----
 
@@ -70,15 +70,15 @@ class PluginCore {
   virtual bool writeStateChunk(uint32_t size, void* buffer) = 0;
   virtual bool writeAlternateStateChunk(uint32_t size, void* buffer) = 0;
   /// False changes nothing.
-  virtual bool restoreStateChunk(uint32_t size, void const* chunk, uint32_t version) = 0;
+  virtual bool restoreStateChunk(uint32_t size, const void* chunk, uint32_t version) = 0;
   /// False when the chunk can't be compared.
-  virtual bool compareStateChunk(uint32_t size, void const* chunk, bool& equal, float tolerance);
+  virtual bool compareStateChunk(uint32_t size, const void* chunk, bool& equal, float tolerance);
 
   // ---- Notices of the elements for the host ----
 
-  virtual void notifyParamEditBegin(DSP::Element const* element, String const& paramID) = 0;
-  virtual void notifyParamEditEnd(DSP::Element const* element, String const& paramID) = 0;
-  virtual void notifyParamValueChanged(DSP::Element const* element, String const& paramID) = 0;
+  virtual void notifyParamEditBegin(const DSP::Element* element, const String& paramID) = 0;
+  virtual void notifyParamEditEnd(const DSP::Element* element, const String& paramID) = 0;
+  virtual void notifyParamValueChanged(const DSP::Element* element, const String& paramID) = 0;
 
   virtual ~PluginCore();
 
@@ -97,11 +97,11 @@ class PluginCore {
   virtual uint32_t getAutomatableParamCount(PluginCountRecord& record) = 0;
   virtual uint32_t getAutomatableParamInfo(uint32_t count, PluginAutomatableParamInfo* infos) = 0;
   virtual uint32_t getAutomatableParamValue(uint32_t threadIndex, PluginValueRecord& record) = 0;
-  virtual uint32_t setAutomatableParamValue(uint32_t threadIndex, PluginValueRecord const& record) = 0;
+  virtual uint32_t setAutomatableParamValue(uint32_t threadIndex, const PluginValueRecord& record) = 0;
   virtual uint32_t getElementParamCount(PluginCountRecord& record) = 0;
   virtual uint32_t getElementParamInfo(uint32_t count, PluginElementParamInfo* infos) = 0;
   virtual uint32_t getElementParamValue(uint32_t threadIndex, PluginValueRecord& record) = 0;
-  virtual uint32_t setElementParamValue(uint32_t threadIndex, PluginValueRecord const& record) = 0;
+  virtual uint32_t setElementParamValue(uint32_t threadIndex, const PluginValueRecord& record) = 0;
 
   virtual void editorWindowQuery(PluginEditorWindowQueryRecord& record) = 0;
 
@@ -118,9 +118,9 @@ class PluginCore {
   /// Called with both sections held on thread index 1.
   virtual void idle(uint32_t threadIndex, bool flag1, bool flag2) = 0;
   virtual void onSettle() = 0;
-  virtual void process(uint32_t frames, float** channels, PluginTransportBlock const* transport, bool flag1,
+  virtual void process(uint32_t frames, float** channels, const PluginTransportBlock* transport, bool flag1,
                        bool flag2, uint32_t busCount, float*** busChannels,
-                       uint32_t const* busChannelCounts) = 0;
+                       const uint32_t* busChannelCounts) = 0;
   virtual void preProcess(uint32_t, void*) {}
   virtual void postProcess() {}
   virtual void processAuxiliary(uint32_t, uint64_t, uint64_t) {}
@@ -157,19 +157,19 @@ class PluginCore {
   virtual uint32_t unsupported36(void* record) = 0;
   virtual uint32_t getProperty(uint32_t threadIndex, uint32_t selector, uint32_t size, uint64_t buffer) = 0;
   /// False when the block is refused.
-  virtual bool importTaggedParameterBlock(uint32_t size, uint8_t const* bytes);
+  virtual bool importTaggedParameterBlock(uint32_t size, const uint8_t* bytes);
   /// Called without a lock.
   virtual uint32_t inspectElements(PluginInspectorRecord& record, uint32_t threadIndex) = 0;
   /// Called without a lock.
-  virtual void setHostValue(PluginHostValueRecord const& record) = 0;
+  virtual void setHostValue(const PluginHostValueRecord& record) = 0;
 
   // ---- What every instance has ----
 
-  PluginDefinition const& GetDefinition() const { return m_definition; }
+  const PluginDefinition& GetDefinition() const { return m_definition; }
   ThreadController& GetThreadController() { return *m_threadController; }
   /// What the host has asked for from inside its callback. Shared, because a callback may destroy the
   /// instance.
-  std::shared_ptr<NestedOperations> const& GetNestedOperations() const { return m_nestedOperations; }
+  const std::shared_ptr<NestedOperations>& GetNestedOperations() const { return m_nestedOperations; }
 
   /// Silences the output from the next block on; any thread.
   void setMuted(bool muted) { m_muted = muted; }
@@ -181,7 +181,7 @@ class PluginCore {
   /// The language that the host asked for, as `Language::LanguageIndex`; absent when it named none that is
   /// known.
   checked_value<uint32_t> GetHostLanguage() const { return m_language; }
-  String const& GetBundlePath() const { return m_bundlePath; }
+  const String& GetBundlePath() const { return m_bundlePath; }
 
   /// The host application's name; empty as long as the host doesn't tell.
   String GetHostName();
@@ -225,7 +225,7 @@ class PluginCore {
 
   PluginCreationBlock m_creationBlock;
   checked_value<uint32_t> m_language;
-  PluginDefinition const& m_definition;
+  const PluginDefinition& m_definition;
   std::atomic<bool> m_muted{false};
   /// Null for those who are still there when the instance is gone.
   const std::shared_ptr<PluginCore*> m_self;

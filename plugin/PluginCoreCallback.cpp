@@ -112,7 +112,7 @@ uint32_t process(PluginCore& plugin, PluginProcessRecord& block) {
   return kPluginDone;
 }
 
-uint32_t processAuxiliary(PluginCore& plugin, PluginAuxiliaryRecord const& auxiliary) {
+uint32_t processAuxiliary(PluginCore& plugin, const PluginAuxiliaryRecord& auxiliary) {
   if (auxiliary.value != 0) plugin.processAuxiliary(auxiliary.value, auxiliary.word1, auxiliary.word2);
   return kPluginDone;
 }
@@ -205,15 +205,15 @@ uint32_t importTaggedBlock(PluginCore& plugin, PluginTaggedBlockRecord& block) {
   return kPluginDone;
 }
 
-void copyWithZero(char* target, String const& text) {
+void copyWithZero(char* target, const String& text) {
   std::memcpy(target, text.CStr(), text.Length() + 1);
 }
 
 uint32_t queryDefinition(PluginCore& plugin, PluginDefinitionQueryRecord& query) {
-  PluginDefinition const& definition = plugin.GetDefinition();
+  const PluginDefinition& definition = plugin.GetDefinition();
   switch (query.query) {
     case 0: {
-      uint64_t const answer = definition.GetOptionalQuery0(query);
+      const uint64_t answer = definition.GetOptionalQuery0(query);
       query.result0Low = static_cast<uint32_t>(answer);
       query.argument = static_cast<uint32_t>(answer >> 32);
       return kPluginDone;
@@ -270,7 +270,7 @@ uint32_t run(PluginOperation operation, PluginCore& plugin, uint32_t threadIndex
     case kPluginGetAutomatableParamCount:
       return plugin.getAutomatableParamCount(as<PluginCountRecord>(record));
     case kPluginGetAutomatableParamInfo: {
-      auto const& request = as<PluginAutomatableParamInfoRequest>(record);
+      const auto& request = as<PluginAutomatableParamInfoRequest>(record);
       return plugin.getAutomatableParamInfo(request.count, request.infos);
     }
     case kPluginGetAutomatableParamValue:
@@ -280,7 +280,7 @@ uint32_t run(PluginOperation operation, PluginCore& plugin, uint32_t threadIndex
     case kPluginGetElementParamCount:
       return plugin.getElementParamCount(as<PluginCountRecord>(record));
     case kPluginGetElementParamInfo: {
-      auto const& request = as<PluginElementParamInfoRequest>(record);
+      const auto& request = as<PluginElementParamInfoRequest>(record);
       return plugin.getElementParamInfo(request.count, request.infos);
     }
     case kPluginGetElementParamValue:
@@ -291,7 +291,7 @@ uint32_t run(PluginOperation operation, PluginCore& plugin, uint32_t threadIndex
       plugin.editorWindowQuery(as<PluginEditorWindowQueryRecord>(record));
       break;
     case kPluginSetSampleRateAndChannels: {
-      auto const& audio = as<PluginAudioConfigRecord>(record);
+      const auto& audio = as<PluginAudioConfigRecord>(record);
       plugin.setSampleRateAndChannels(threadIndex, audio.channelConfig, audio.sampleRate);
       break;
     }
@@ -302,7 +302,7 @@ uint32_t run(PluginOperation operation, PluginCore& plugin, uint32_t threadIndex
       as<PluginResultRecord>(record).result = plugin.flushElementCommands(threadIndex);
       break;
     case kPluginIdle: {
-      auto const& idle = as<PluginIdleRecord>(record);
+      const auto& idle = as<PluginIdleRecord>(record);
       plugin.idle(threadIndex, idle.flag1 != 0, idle.flag2 != 0);
       break;
     }
@@ -351,7 +351,7 @@ uint32_t run(PluginOperation operation, PluginCore& plugin, uint32_t threadIndex
       plugin.setHostValue(as<PluginHostValueRecord>(record));
       break;
     case kPluginGetProperty: {
-      auto const& property = as<PluginPropertyRecord>(record);
+      const auto& property = as<PluginPropertyRecord>(record);
       return plugin.getProperty(threadIndex, property.selector, property.size, property.buffer);
     }
     case kPluginOperationCount:
@@ -360,12 +360,12 @@ uint32_t run(PluginOperation operation, PluginCore& plugin, uint32_t threadIndex
   return kPluginDone;
 }
 
-bool needsBothSections(Rules const& rules, uint32_t threadIndex) {
+bool needsBothSections(const Rules& rules, uint32_t threadIndex) {
   return rules.lock == Lock::Both || (rules.lock == Lock::BothOnUI && threadIndex == kPluginThreadUI);
 }
 
 /// Holds the operation's sections while it runs.
-uint32_t runLocked(Rules const& rules, PluginCore& plugin, uint32_t threadIndex, void* record) {
+uint32_t runLocked(const Rules& rules, PluginCore& plugin, uint32_t threadIndex, void* record) {
   ThreadController& threads = plugin.GetThreadController();
   std::optional<Atomic::ScopedLock> callersSection;
   std::optional<ThreadController::BothSectionsLock> bothSections;
@@ -380,14 +380,14 @@ uint32_t runLocked(Rules const& rules, PluginCore& plugin, uint32_t threadIndex,
 
 /// Repeats the operation later, with a copy of its record.
 template <typename T>
-void repeat(Rules const& rules, PluginCore& plugin, uint32_t threadIndex, T record) {
+void repeat(const Rules& rules, PluginCore& plugin, uint32_t threadIndex, T record) {
   plugin.GetNestedOperations()->add(
       [&rules, &plugin, threadIndex, record]() mutable { runLocked(rules, plugin, threadIndex, &record); });
 }
 
 /// The delay is answered as it is now; when the flush changes it, the host is told.
-void postponeFlush(Rules const& rules, PluginCore& plugin, uint32_t threadIndex, PluginResultRecord& record) {
-  uint32_t const answered = plugin.getSystemDelaySamples(threadIndex);
+void postponeFlush(const Rules& rules, PluginCore& plugin, uint32_t threadIndex, PluginResultRecord& record) {
+  const uint32_t answered = plugin.getSystemDelaySamples(threadIndex);
   record.result = answered;
   plugin.GetNestedOperations()->add([&rules, &plugin, threadIndex, answered] {
     PluginResultRecord flushed{};
@@ -397,7 +397,7 @@ void postponeFlush(Rules const& rules, PluginCore& plugin, uint32_t threadIndex,
 }
 
 /// For the operations that need both sections.
-void postpone(Rules const& rules, PluginCore& plugin, uint32_t threadIndex, void* record) {
+void postpone(const Rules& rules, PluginCore& plugin, uint32_t threadIndex, void* record) {
   switch (rules.operation) {
     case kPluginSetSampleRateAndChannels:
       return repeat(rules, plugin, threadIndex, as<PluginAudioConfigRecord>(record));
@@ -417,7 +417,7 @@ uint32_t describe(void* record) {
 
 uint32_t create(void* record) {
   if (record == nullptr) return kPluginNoRecord;
-  auto const& request = as<PluginCreateRecord>(record);
+  const auto& request = as<PluginCreateRecord>(record);
   if (request.instance == nullptr) return kPluginNoRecord;
   *request.instance = PluginCore::create(request.hostCallback, request.hostContext,
                                          String(request.bundlePath, sizeof request.bundlePath),
@@ -438,7 +438,7 @@ extern "C" __attribute__((visibility("default"))) uint32_t PluginCoreCallback(
   if (operation == kPluginCreate) return create(record);
   if (instance == nullptr) return kPluginNoInstance;
 
-  Rules const& rules = kRules[operation];
+  const Rules& rules = kRules[operation];
   if (rules.record == Record::First && record == nullptr) return kPluginNoRecord;
   if (!isAccepted(rules.thread, threadIndex)) return kPluginWrongThread;
 
@@ -448,7 +448,7 @@ extern "C" __attribute__((visibility("default"))) uint32_t PluginCoreCallback(
     postpone(rules, *instance, threadIndex, record);
     return kPluginDone;
   }
-  uint32_t const status = runLocked(rules, *instance, threadIndex, record);
+  const uint32_t status = runLocked(rules, *instance, threadIndex, record);
   nested.run();
   return status;
 }

@@ -23,11 +23,11 @@ class PluginDefinition {
   PluginDefinition();
   virtual uint32_t GetReservedValue1() const { return 0; }
   virtual ~PluginDefinition();
-  PluginDefinition(PluginDefinition const&) = delete;
-  PluginDefinition& operator=(PluginDefinition const&) = delete;
+  PluginDefinition(const PluginDefinition&) = delete;
+  PluginDefinition& operator=(const PluginDefinition&) = delete;
 
   /// Translates the texts that hosts show. It stays English and empty as long as nobody loads a table.
-  std::shared_ptr<Language::Translator> const& GetTranslator() const { return m_translator; }
+  const std::shared_ptr<Language::Translator>& GetTranslator() const { return m_translator; }
 
   // Names
   virtual String GetMakerShortName() const = 0;
@@ -106,11 +106,11 @@ class PluginDefinition {
   virtual checked_value<String> GetAnalyticsDomain() const { return {}; }
 
   // Answers to the host's query of the definition
-  virtual uint64_t GetOptionalQuery0(PluginDefinitionQueryRecord const&) const { return 0; }
+  virtual uint64_t GetOptionalQuery0(const PluginDefinitionQueryRecord&) const { return 0; }
   virtual uint64_t GetOptionalQuery1(uint32_t) const { return 0; }
   virtual uint64_t GetOptionalQuery2(uint32_t) const { return 0; }
   virtual void GetOptionalQuery3(uint32_t, String& text, std::vector<uint8_t>& bytes) const;
-  virtual uint64_t GetOptionalQuery4(PluginDefinitionQueryRecord const&) const { return 0; }
+  virtual uint64_t GetOptionalQuery4(const PluginDefinitionQueryRecord&) const { return 0; }
   virtual String GetOptionalQuery5() const { return {}; }
 
   // Codes of the plug-in formats. Four characters make a number with the first one in the highest byte.
@@ -180,4 +180,4 @@ class PluginDefinition {
 };
 
 /// The definition of the product that this bundle holds; lives as long as the process.
-PluginDefinition const& GetPluginDefinition();
+const PluginDefinition& GetPluginDefinition();

@@ -24,7 +24,7 @@ void SetPluginFactory(std::shared_ptr<PluginFactory> factory) {
   currentFactory() = factory ? std::move(factory) : std::make_shared<PluginFactoryImpl>();
 }
 
-PluginDefinition const& GetPluginDefinition() {
+const PluginDefinition& GetPluginDefinition() {
   return GetPluginFactory().GetPluginDefinition();
 }
 
@@ -33,8 +33,8 @@ std::unique_ptr<DSP::TransformBase> PluginFactoryImpl::CreateTransform(Plugin& i
 }
 
 std::unique_ptr<PluginCore> PluginFactoryImpl::CreatePlugin(PluginHostCallback hostCallback,
-                                                            uint64_t hostContext, String const& bundlePath,
-                                                            PluginCreationBlock const& creationBlock,
+                                                            uint64_t hostContext, const String& bundlePath,
+                                                            const PluginCreationBlock& creationBlock,
                                                             uint32_t channelConfig, bool reservedFlag,
                                                             bool recordAllocations, float sampleRate) {
   return std::make_unique<Plugin>(hostCallback, hostContext, bundlePath, creationBlock, channelConfig,
@@ -49,7 +49,7 @@ std::unique_ptr<Util::DictionaryWriter> PluginFactoryImpl::CreateDictionaryWrite
   return std::make_unique<Util::JSONDictionaryWriter>();
 }
 
-void PluginFactoryImpl::CreateContext(std::shared_ptr<void> const& object,
+void PluginFactoryImpl::CreateContext(const std::shared_ptr<void>& object,
                                       std::unique_ptr<Context::ContextBase>& context) {
   context = std::make_unique<Context::ContextBase>(object);
 }

@@ -22,14 +22,14 @@ class PluginFactory {
   virtual ~PluginFactory() = default;
 
   /// Lives as long as the factory.
-  virtual PluginDefinition const& GetPluginDefinition() const = 0;
+  virtual const PluginDefinition& GetPluginDefinition() const = 0;
 
   /// The engine for an instance, whose sample rate and channels it takes over.
   virtual std::unique_ptr<DSP::TransformBase> CreateTransform(Plugin& instance) = 0;
 
   virtual std::unique_ptr<PluginCore> CreatePlugin(PluginHostCallback hostCallback, uint64_t hostContext,
-                                                   String const& bundlePath,
-                                                   PluginCreationBlock const& creationBlock,
+                                                   const String& bundlePath,
+                                                   const PluginCreationBlock& creationBlock,
                                                    uint32_t channelConfig, bool reservedFlag,
                                                    bool recordAllocations, float sampleRate) = 0;
 
@@ -38,22 +38,22 @@ class PluginFactory {
   virtual std::unique_ptr<Util::DictionaryWriter> CreateDictionaryWriter() = 0;
 
   /// Puts a holder that shares `object` into `context`.
-  virtual void CreateContext(std::shared_ptr<void> const& object,
+  virtual void CreateContext(const std::shared_ptr<void>& object,
                              std::unique_ptr<Context::ContextBase>& context) = 0;
 };
 
 /// The factory of Tarvo.
 class PluginFactoryImpl : public PluginFactory {
  public:
-  PluginDefinition const& GetPluginDefinition() const override { return m_definition; }
+  const PluginDefinition& GetPluginDefinition() const override { return m_definition; }
   std::unique_ptr<DSP::TransformBase> CreateTransform(Plugin& instance) override;
   std::unique_ptr<PluginCore> CreatePlugin(PluginHostCallback hostCallback, uint64_t hostContext,
-                                           String const& bundlePath, PluginCreationBlock const& creationBlock,
+                                           const String& bundlePath, const PluginCreationBlock& creationBlock,
                                            uint32_t channelConfig, bool reservedFlag, bool recordAllocations,
                                            float sampleRate) override;
   std::unique_ptr<Util::DictionaryReader> CreateDictionaryReader() override;
   std::unique_ptr<Util::DictionaryWriter> CreateDictionaryWriter() override;
-  void CreateContext(std::shared_ptr<void> const& object,
+  void CreateContext(const std::shared_ptr<void>& object,
                      std::unique_ptr<Context::ContextBase>& context) override;
 
  private:

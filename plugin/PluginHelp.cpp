@@ -12,16 +12,16 @@
 namespace {
 
 template <size_t count>
-bool contains(const char* const (&codes)[count], String const& code) {
+bool contains(const char* const (&codes)[count], const String& code) {
   return std::any_of(std::begin(codes), std::end(codes), [&](const char* known) { return code == known; });
 }
 
 /// The language that the user prefers for all programs, if the product knows it.
 String GetSystemLanguageCode() {
   constexpr const char* kSystemLanguages[] = {"en", "de", "es", "fr", "it", "ja"};
-  std::vector<std::string> const preferred = Platform::preferredLanguages();
+  const std::vector<std::string> preferred = Platform::preferredLanguages();
   if (preferred.empty()) return "en";
-  String const favourite = preferred.front().c_str();
+  const String favourite = preferred.front().c_str();
   return contains(kSystemLanguages, favourite) ? favourite : "en";
 }
 
@@ -30,12 +30,12 @@ String GetSystemLanguageCode() {
 // Paths are joined piece by piece: they may hold a '%' that a template would fill.
 
 String Plugin::GetProductDataFolder() const {
-  String const path = Util::Path::Normalize(Util::GetUserApplicationSupportFolder()) +
+  const String path = Util::Path::Normalize(Util::GetUserApplicationSupportFolder()) +
                       GetDefinition().GetMakerShortName() + "/" + GetDefinition().GetProductName() + "/";
   try {
     Util::Dir folder(path);
     if (!folder.Exists()) folder.Create(true);
-  } catch (Util::Exception::FileIO const&) {
+  } catch (const Util::Exception::FileIO&) {
     // Whoever writes there finds out.
   }
   return path;
@@ -43,24 +43,24 @@ String Plugin::GetProductDataFolder() const {
 
 String Plugin::GetLanguage() const {
   constexpr const char* kLanguages[] = {"en", "ja", "de", "fr", "it", "es", "ko"};
-  String const language = m_preferences.GetString("Lang", GetSystemLanguageCode());
+  const String language = m_preferences.GetString("Lang", GetSystemLanguageCode());
   return contains(kLanguages, language.ToLower()) ? language : "en";
 }
 
 String Plugin::GetHelpFilePath() const {
   constexpr const char* kFullPath = "%FULLPATH%";
-  String const explicitPath = GetDefinition().GetExplicitHelpFilePath();
+  const String explicitPath = GetDefinition().GetExplicitHelpFilePath();
   if (!explicitPath.IsEmpty()) return Util::Path::ExpandHome(explicitPath);
-  String const page = GetDefinition().GetHelpPagePath().Replace(String("%LANGUAGE"), GetLanguage());
+  const String page = GetDefinition().GetHelpPagePath().Replace(String("%LANGUAGE"), GetLanguage());
   if (page.IsEmpty()) return {};
   if (page.StartsWith(kFullPath)) return Util::Path::ExpandHome(page.Replace(String(kFullPath), String()));
-  String const folder = Util::Path::Normalize(Util::GetSystemApplicationSupportFolder()) +
+  const String folder = Util::Path::Normalize(Util::GetSystemApplicationSupportFolder()) +
                         GetDefinition().GetMakerShortName() + "/";
   return Util::Path::Concat(folder, page);
 }
 
 bool Plugin::OpenHelp(checked_value<uint32_t> pageId, uint32_t entryCount,
-                      Util::HelpPage const* table) const {
-  String const path = GetHelpFilePath();
+                      const Util::HelpPage* table) const {
+  const String path = GetHelpFilePath();
   return Util::File(path).Exists() && Util::OpenHelpPage(nullptr, path, pageId, entryCount, table);
 }

@@ -21,28 +21,28 @@ void setText(char (&field)[size], String text) {
 }
 
 /// The host's float as a value of the parameter.
-float fromHost(DSP::ElementParam<float> const&, float value) {
+float fromHost(const DSP::ElementParam<float>&, float value) {
   return value;
 }
-bool fromHost(DSP::ElementParam<bool> const&, float value) {
+bool fromHost(const DSP::ElementParam<bool>&, float value) {
   return value >= 0.5f;
 }
-unsigned int fromHost(DSP::ElementParam<unsigned int> const& param, float value) {
-  auto const range = param.GetRange();
+unsigned int fromHost(const DSP::ElementParam<unsigned int>& param, float value) {
+  const auto range = param.GetRange();
   if (range.max < range.min) return param.GetDefault();
-  double const limited =
+  const double limited =
       std::clamp(static_cast<double>(value), static_cast<double>(range.min), static_cast<double>(range.max));
   return static_cast<unsigned int>(limited + 0.5);
 }
 
-String translate(String const& text) {
-  Language::Translator const& translator = *GetPluginDefinition().GetTranslator();
+String translate(const String& text) {
+  const Language::Translator& translator = *GetPluginDefinition().GetTranslator();
   return translator.getLanguage() == Language::kEnglish ? text : translator.translate(text, String());
 }
 
 /// The names of all values, separated by TABs; empty when a value has none.
-String joinValueNames(DSP::ElementParamEnum const& param) {
-  auto const range = param.GetRange();
+String joinValueNames(const DSP::ElementParamEnum& param) {
+  const auto range = param.GetRange();
   std::vector<String> names;
   for (uint64_t value = range.min; value <= range.max; ++value) {
     names.push_back(translate(param.GetValueName(static_cast<unsigned int>(value))));
@@ -53,20 +53,20 @@ String joinValueNames(DSP::ElementParamEnum const& param) {
 
 /// Fills the fields that both kinds of description have.
 template <typename Info>
-void describeParam(DSP::ElementParamVariant const& param, String const& name, Info& info) {
+void describeParam(const DSP::ElementParamVariant& param, const String& name, Info& info) {
   setText(info.name, translate(name));
-  auto const* const enumeration = std::get_if<DSP::ElementParamEnum>(&param);
+  const auto* const enumeration = std::get_if<DSP::ElementParamEnum>(&param);
   setText(info.valueNames, enumeration != nullptr ? joinValueNames(*enumeration) : String());
   info.kind = static_cast<uint32_t>(param.index());
   info.zero4368 = 0;
   std::visit(
-      [&info](auto const& handle) {
+      [&info](const auto& handle) {
         info.minimum = static_cast<float>(handle.GetRange().min);
         info.maximum = static_cast<float>(handle.GetRange().max);
         info.defaultValue = static_cast<float>(handle.GetDefault());
       },
       param);
-  DSP::ParamInfo const& description = DSP::GetParamInfo(param);
+  const DSP::ParamInfo& description = DSP::GetParamInfo(param);
   setText(info.units, description.GetUnits());
   info.serialization = static_cast<uint32_t>(description.GetSerialization());
   info.displayFlag = description.GetFlag();
@@ -77,13 +77,13 @@ void describeParam(DSP::ElementParamVariant const& param, String const& name, In
 
 // ---- Values ----
 
-float Plugin::getElementParamAsFloat(DSP::ElementParamVariant const& param,
+float Plugin::getElementParamAsFloat(const DSP::ElementParamVariant& param,
                                      DSP::ElementThreadID thread) const {
-  return std::visit([thread](auto const& handle) { return static_cast<float>(handle.GetValue(thread)); },
+  return std::visit([thread](const auto& handle) { return static_cast<float>(handle.GetValue(thread)); },
                     param);
 }
 
-float Plugin::readParam(uint32_t threadIndex, DSP::ElementParamVariant const& param) {
+float Plugin::readParam(uint32_t threadIndex, const DSP::ElementParamVariant& param) {
   if (threadIndex != kPluginThreadProcessing) return getElementParamAsFloat(param, DSP::kUIThread);
   ProcessingThreadMark mark(*this);
   return getElementParamAsFloat(param, DSP::kProcessingThread);
@@ -92,9 +92,9 @@ float Plugin::readParam(uint32_t threadIndex, DSP::ElementParamVariant const& pa
 void Plugin::setElementParamFromHost(uint32_t threadIndex, DSP::ElementParamVariant& param, float value) {
   if (!std::isfinite(value)) return;
   DSP::DenormalGuard denormals;
-  bool const processing = threadIndex == kPluginThreadProcessing;
-  auto const thread = processing ? DSP::kProcessingThread : DSP::kUIThread;
-  auto const write = [&](auto& handle) {
+  const bool processing = threadIndex == kPluginThreadProcessing;
+  const auto thread = processing ? DSP::kProcessingThread : DSP::kUIThread;
+  const auto write = [&](auto& handle) {
     auto const converted = fromHost(handle, value);
     if (converted == handle.GetValue(thread)) return;
     handle.SetValue(thread, converted, {DSP::ParamOrigin::Host, thread});
@@ -111,13 +111,13 @@ void Plugin::setElementParamFromHost(uint32_t threadIndex, DSP::ElementParamVari
 }
 
 uint32_t Plugin::getAutomatableParamValue(uint32_t threadIndex, PluginValueRecord& record) {
-  auto const& entries = GetAutomatableParamSet().GetEntries();
+  const auto& entries = GetAutomatableParamSet().GetEntries();
   if (record.index >= entries.size()) return kPluginNotSupported;
   record.value = readParam(threadIndex, entries[record.index].handle);
   return kPluginDone;
 }
 
-uint32_t Plugin::setAutomatableParamValue(uint32_t threadIndex, PluginValueRecord const& record) {
+uint32_t Plugin::setAutomatableParamValue(uint32_t threadIndex, const PluginValueRecord& record) {
   auto& entries = GetAutomatableParamSet().GetEntries();
   if (record.index >= entries.size()) return kPluginNotSupported;
   setElementParamFromHost(threadIndex, entries[record.index].handle, record.value);
@@ -130,7 +130,7 @@ uint32_t Plugin::getElementParamValue(uint32_t threadIndex, PluginValueRecord& r
   return kPluginDone;
 }
 
-uint32_t Plugin::setElementParamValue(uint32_t threadIndex, PluginValueRecord const& record) {
+uint32_t Plugin::setElementParamValue(uint32_t threadIndex, const PluginValueRecord& record) {
   if (record.index >= m_elementParams.size()) return kPluginNotSupported;
   setElementParamFromHost(threadIndex, m_elementParams[record.index], record.value);
   return kPluginDone;
@@ -145,12 +145,12 @@ uint32_t Plugin::getAutomatableParamCount(PluginCountRecord& record) {
 
 uint32_t Plugin::getElementParamCount(PluginCountRecord& record) {
   record.count = 0;
-  for (auto const& [name, element] : GetDSPSet().GetElements()) record.count += element->GetParamCount();
+  for (const auto& [name, element] : GetDSPSet().GetElements()) record.count += element->GetParamCount();
   return kPluginDone;
 }
 
 uint32_t Plugin::getAutomatableParamInfo(uint32_t count, PluginAutomatableParamInfo* infos) {
-  auto const& entries = GetAutomatableParamSet().GetEntries();
+  const auto& entries = GetAutomatableParamSet().GetEntries();
   if (count != entries.size()) return kPluginNotSupported;
   for (uint32_t i = 0; i < count; ++i) {
     describeParam(entries[i].handle, entries[i].hostName, infos[i]);
@@ -163,11 +163,11 @@ uint32_t Plugin::getElementParamInfo(uint32_t count, PluginElementParamInfo* inf
   PluginCountRecord present{};
   getElementParamCount(present);
   if (count != present.count) return kPluginNotSupported;
-  for (auto const& [name, element] : GetDSPSet().GetElements()) {
-    for (auto const& [id, param] : element->GetParams()) {
+  for (const auto& [name, element] : GetDSPSet().GetElements()) {
+    for (const auto& [id, param] : element->GetParams()) {
       PluginElementParamInfo& info = *infos++;
       describeParam(param, name + " " + id, info);
-      auto const index = GetAutomatableParamSet().FindParamIndex(element.get(), id);
+      const auto index = GetAutomatableParamSet().FindParamIndex(element.get(), id);
       info.automatable = info.automatable2 = index.has_value();
       if (index) info.automatableIndex = *index;
     }
@@ -177,37 +177,37 @@ uint32_t Plugin::getElementParamInfo(uint32_t count, PluginElementParamInfo* inf
 
 // ---- Notices for the host ----
 
-void Plugin::notifyParamEditBegin(DSP::Element const* element, String const& paramID) {
+void Plugin::notifyParamEditBegin(const DSP::Element* element, const String& paramID) {
   if (IsEditorOpen()) notifyHostOfParam(kAutomationBegin, element, paramID);
 }
 
-void Plugin::notifyParamEditEnd(DSP::Element const* element, String const& paramID) {
+void Plugin::notifyParamEditEnd(const DSP::Element* element, const String& paramID) {
   if (IsEditorOpen()) notifyHostOfParam(kAutomationEnd, element, paramID);
 }
 
-void Plugin::notifyParamValueChanged(DSP::Element const* element, String const& paramID) {
+void Plugin::notifyParamValueChanged(const DSP::Element* element, const String& paramID) {
   notifyHostOfParam(kAutomationValue, element, paramID);
 }
 
 /// Values that settle while the engine is replaced are no edits.
-void Plugin::notifyHostOfParam(PluginAutomationKind kind, DSP::Element const* element,
-                               String const& paramID) {
+void Plugin::notifyHostOfParam(PluginAutomationKind kind, const DSP::Element* element,
+                               const String& paramID) {
   if (m_noticesSuppressed || m_rebuilding) return;
-  auto const index = GetAutomatableParamSet().FindParamIndex(element, paramID);
+  const auto index = GetAutomatableParamSet().FindParamIndex(element, paramID);
   if (!index) return;
-  auto const& entry = GetAutomatableParamSet().GetEntries()[*index];
+  const auto& entry = GetAutomatableParamSet().GetEntries()[*index];
   sendAutomation(kind, *index, getElementParamAsFloat(entry.handle, DSP::kUIThread));
 }
 
 // ---- Parameters of the earlier product generation ----
 
-bool Plugin::importTaggedParameterBlock(uint32_t size, uint8_t const* bytes) {
+bool Plugin::importTaggedParameterBlock(uint32_t size, const uint8_t* bytes) {
   bool done = false;
   try {
     GetDSPSet().UpdateParamsFromDSP();
     done = m_engine->importTaggedParameterBlock(size, bytes);
-  } catch (std::exception const&) {
-  } catch (Exception::Base const&) {
+  } catch (const std::exception&) {
+  } catch (const Exception::Base&) {
   }
   m_engine->onTaggedParametersImported();
   return done;

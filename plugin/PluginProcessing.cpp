@@ -19,8 +19,8 @@ class FlagScope {
  public:
   explicit FlagScope(std::atomic<bool>& flag) : m_flag(flag), m_before(flag.exchange(true)) {}
   ~FlagScope() { m_flag = m_before; }
-  FlagScope(FlagScope const&) = delete;
-  FlagScope& operator=(FlagScope const&) = delete;
+  FlagScope(const FlagScope&) = delete;
+  FlagScope& operator=(const FlagScope&) = delete;
 
  private:
   std::atomic<bool>& m_flag;
@@ -34,8 +34,8 @@ class GuardWordScope {
     Util::SetGuardWord(Util::Thread::GetCurrentThreadID());
   }
   ~GuardWordScope() { Util::SetGuardWord(m_before); }
-  GuardWordScope(GuardWordScope const&) = delete;
-  GuardWordScope& operator=(GuardWordScope const&) = delete;
+  GuardWordScope(const GuardWordScope&) = delete;
+  GuardWordScope& operator=(const GuardWordScope&) = delete;
 
  private:
   const uint64_t m_before;
@@ -47,8 +47,8 @@ class ProfiledBlock {
     m_profiler.Begin(frames, true);
   }
   ~ProfiledBlock() { m_profiler.End(); }
-  ProfiledBlock(ProfiledBlock const&) = delete;
-  ProfiledBlock& operator=(ProfiledBlock const&) = delete;
+  ProfiledBlock(const ProfiledBlock&) = delete;
+  ProfiledBlock& operator=(const ProfiledBlock&) = delete;
 
  private:
   DSP::BufferProfiler& m_profiler;
@@ -66,7 +66,7 @@ checked_value<double> handOn(uint64_t value, uint32_t valid) {
 class Plugin::BlockMarks {
  public:
   explicit BlockMarks(Plugin& plugin) : m_plugin(plugin), m_thread(plugin) {
-    uint32_t const now = static_cast<uint32_t>(Util::GetMonotonicMs());
+    const uint32_t now = static_cast<uint32_t>(Util::GetMonotonicMs());
     m_plugin.m_lastBlockStart = now == 0 ? now - 1 : now;  // 0 stands for never
     m_plugin.m_lastProcessingThread = Util::Thread::GetCurrentThreadID();
     m_plugin.m_insideBlock = true;
@@ -77,8 +77,8 @@ class Plugin::BlockMarks {
     m_plugin.m_hostFlag2 = false;
     m_plugin.m_transportValid = false;
   }
-  BlockMarks(BlockMarks const&) = delete;
-  BlockMarks& operator=(BlockMarks const&) = delete;
+  BlockMarks(const BlockMarks&) = delete;
+  BlockMarks& operator=(const BlockMarks&) = delete;
 
  private:
   Plugin& m_plugin;
@@ -135,7 +135,7 @@ void Plugin::onUITimer() {
 
 void Plugin::setSampleRateAndChannels(uint32_t /*threadIndex*/, uint32_t channelConfig, float sampleRate) {
   if (!IsUsableSampleRate(sampleRate)) return;
-  bool const same = sampleRate == m_sampleRate && channelConfig == m_channelConfig;
+  const bool same = sampleRate == m_sampleRate && channelConfig == m_channelConfig;
   if (!same || !m_engineComplete) changeAudioConfiguration(channelConfig, sampleRate);
 }
 
@@ -150,7 +150,7 @@ void Plugin::changeAudioConfiguration(uint32_t channelConfig, float sampleRate) 
   FlagScope reconfiguring(m_reconfiguring);
   FlagScope noticesSuppressed(m_noticesSuppressed);
   markProcessingInactive();
-  std::vector<uint8_t> const state = saveState();
+  const std::vector<uint8_t> state = saveState();
   writeRememberedParams();
   m_engine->BeforeReconfigure();
   setAudioFormat(channelConfig, sampleRate);
@@ -183,8 +183,8 @@ void Plugin::setAudioFormat(uint32_t channelConfig, float sampleRate) {
 
 void Plugin::rebuildElementParamList() {
   m_elementParams.clear();
-  for (auto const& [name, element] : GetDSPSet().GetElements()) {
-    for (auto const& [id, param] : element->GetParams()) m_elementParams.push_back(param);
+  for (const auto& [name, element] : GetDSPSet().GetElements()) {
+    for (const auto& [id, param] : element->GetParams()) m_elementParams.push_back(param);
   }
 }
 
@@ -196,13 +196,13 @@ uint32_t Plugin::getSystemDelaySamples(uint32_t threadIndex) {
 
 /// Sums up the latencies that the elements have in the eyes of that side.
 void Plugin::computeSystemDelay(uint32_t threadIndex, bool notifyHost) {
-  auto const thread = static_cast<DSP::ElementThreadID>(threadIndex);
+  const auto thread = static_cast<DSP::ElementThreadID>(threadIndex);
   uint32_t sum = 0;
-  for (auto const& [name, element] : GetDSPSet().GetElements()) {
+  for (const auto& [name, element] : GetDSPSet().GetElements()) {
     if (m_engine->IsElementInChain(thread, name, 0)) sum += element->GetSystemDelay(thread);
   }
-  uint32_t const reported = m_compensatesDelay ? m_frozenDelay.value_or(sum) : 0;
-  uint32_t const before = m_systemDelay[threadIndex].exchange(reported);
+  const uint32_t reported = m_compensatesDelay ? m_frozenDelay.value_or(sum) : 0;
+  const uint32_t before = m_systemDelay[threadIndex].exchange(reported);
   if (notifyHost && before != reported) sendLatencyChanged(threadIndex, reported);
 }
 
@@ -267,8 +267,8 @@ void Plugin::postProcess() {
   m_engine->postProcess(m_hookValue, std::exchange(m_hookArea, nullptr));
 }
 
-void Plugin::process(uint32_t frames, float** channels, PluginTransportBlock const* transport, bool flag1,
-                     bool flag2, uint32_t busCount, float*** busChannels, uint32_t const* busChannelCounts) {
+void Plugin::process(uint32_t frames, float** channels, const PluginTransportBlock* transport, bool flag1,
+                     bool flag2, uint32_t busCount, float*** busChannels, const uint32_t* busChannelCounts) {
   ProfiledBlock profiled(m_profiler, frames);
   DSP::DenormalGuard denormals;
   {
@@ -283,7 +283,7 @@ void Plugin::process(uint32_t frames, float** channels, PluginTransportBlock con
   finishSystemDelay(kPluginThreadProcessing);
 }
 
-void Plugin::takeTransport(PluginTransportBlock const* transport) {
+void Plugin::takeTransport(const PluginTransportBlock* transport) {
   m_transportValid = transport != nullptr;
   if (!m_transportValid) return;
   m_transport = *transport;
@@ -294,24 +294,24 @@ void Plugin::takeTransport(PluginTransportBlock const* transport) {
 
 /// Also serves the elements that no audio passes through.
 void Plugin::runElementCommands() {
-  for (auto const& [name, element] : GetDSPSet().GetElements()) element->Process(0, nullptr);
+  for (const auto& [name, element] : GetDSPSet().GetElements()) element->Process(0, nullptr);
 }
 
 /// Elements size their buffers for the longest block, and hosts may send longer ones.
 void Plugin::processPieces(uint32_t frames, float** channels, uint32_t busCount, float*** busChannels,
-                           uint32_t const* busChannelCounts) {
+                           const uint32_t* busChannelCounts) {
   float* pieceChannels[kMaxChannels];
   ExtraBuses buses;
   buses.count = std::min<uint32_t>(busCount, kPluginMaxBuses);
   struct BusesScope {
-    ExtraBuses const*& current;
+    const ExtraBuses*& current;
     ~BusesScope() { current = nullptr; }
   } scope{m_extraBuses};
   m_extraBuses = &buses;
 
-  uint32_t const maxFrames = GetMaxBlockSize();
+  const uint32_t maxFrames = GetMaxBlockSize();
   for (uint32_t done = 0; done < frames;) {
-    uint32_t const count = std::min(frames - done, maxFrames);
+    const uint32_t count = std::min(frames - done, maxFrames);
     for (uint32_t c = 0; c < m_channelCount; ++c) pieceChannels[c] = channels[c] + done;
     for (uint32_t b = 0; b < buses.count; ++b) {
       buses.channelCounts[b] = std::min<uint32_t>(busChannelCounts[b], kPluginMaxBusChannels);
@@ -365,18 +365,18 @@ uint32_t Plugin::engineHook26(uint32_t value0, uint32_t value4, uint32_t value8,
 // ---- The host's transport ----
 
 /// Null for everybody but the thread that processes a block.
-PluginTransportBlock const* Plugin::getTransport() const {
+const PluginTransportBlock* Plugin::getTransport() const {
   return !IsNotProcessingThread() && m_transportValid ? &m_transport : nullptr;
 }
 
 uint32_t Plugin::GetTransportState() const {
   constexpr uint32_t kStates = 5;
-  PluginTransportBlock const* transport = getTransport();
+  const PluginTransportBlock* transport = getTransport();
   return transport != nullptr && transport->state < kStates ? transport->state : 0;
 }
 
 checked_value<double> Plugin::GetTempo() const {
-  PluginTransportBlock const* transport = getTransport();
+  const PluginTransportBlock* transport = getTransport();
   if (transport == nullptr || !(transport->tempo > 0)) return {};
   return transport->tempo;
 }
@@ -385,7 +385,7 @@ void Plugin::GetTimeSignature(checked_value<uint32_t>& numerator,
                               checked_value<uint32_t>& denominator) const {
   numerator.reset();
   denominator.reset();
-  PluginTransportBlock const* transport = getTransport();
+  const PluginTransportBlock* transport = getTransport();
   if (transport == nullptr || transport->timeSignatureNumerator == 0 ||
       transport->timeSignatureDenominator == 0) {
     return;
@@ -395,17 +395,17 @@ void Plugin::GetTimeSignature(checked_value<uint32_t>& numerator,
 }
 
 checked_value<int64_t> Plugin::GetTransportSamplePosition() const {
-  PluginTransportBlock const* transport = getTransport();
+  const PluginTransportBlock* transport = getTransport();
   if (transport == nullptr || transport->samplePositionValid == 0) return {};
   return std::llround(transport->samplePosition);
 }
 
 void Plugin::GetHostInfo(DSP::HostInfo& info) const {
-  uint32_t const state = GetTransportState();
+  const uint32_t state = GetTransportState();
   info.transportRunning.reset();
   if (state != 0) info.transportRunning = uint32_t{state == 2 || state == 3};
   info.samplePosition.reset();
-  if (auto const position = GetTransportSamplePosition()) {
+  if (const auto position = GetTransportSamplePosition()) {
     info.samplePosition = static_cast<uint64_t>(*position);
   }
 }
@@ -415,7 +415,7 @@ void Plugin::GetLoopInfo(checked_value<bool>& looping, checked_value<float>& sta
   looping.reset();
   start.reset();
   end.reset();
-  PluginTransportBlock const* transport = getTransport();
+  const PluginTransportBlock* transport = getTransport();
   if (transport == nullptr) return;
   if (transport->flagEValid != 0) looping = transport->flagE != 0;
   if (transport->positionFValid != 0) start = static_cast<float>(transport->positionF);
@@ -423,34 +423,34 @@ void Plugin::GetLoopInfo(checked_value<bool>& looping, checked_value<float>& sta
 }
 
 checked_value<double> Plugin::GetTransportValueA() const {
-  PluginTransportBlock const* transport = getTransport();
+  const PluginTransportBlock* transport = getTransport();
   return transport != nullptr ? handOn(transport->valueA, transport->valueAValid) : checked_value<double>();
 }
 
 checked_value<double> Plugin::GetTransportValueB() const {
-  PluginTransportBlock const* transport = getTransport();
+  const PluginTransportBlock* transport = getTransport();
   return transport != nullptr ? handOn(transport->valueB, transport->valueBValid) : checked_value<double>();
 }
 
 checked_value<double> Plugin::GetTransportValueC() const {
-  PluginTransportBlock const* transport = getTransport();
+  const PluginTransportBlock* transport = getTransport();
   return transport != nullptr ? handOn(transport->valueC, transport->valueCValid) : checked_value<double>();
 }
 
 /// Hosts that don't tell the samples to the next beat often tell tempo and position.
 checked_value<double> Plugin::GetTransportValueD() const {
-  PluginTransportBlock const* transport = getTransport();
+  const PluginTransportBlock* transport = getTransport();
   if (transport == nullptr) return {};
   if (transport->samplesToNextBeatValid != 0) return transport->samplesToNextBeat;
-  auto const tempo = GetTempo();
+  const auto tempo = GetTempo();
   if (!tempo || transport->samplePositionValid == 0) return {};
-  double const beat = m_sampleRate * 60.0 / *tempo;
-  double const sinceBeat = std::fmod(transport->samplePosition, beat);
+  const double beat = m_sampleRate * 60.0 / *tempo;
+  const double sinceBeat = std::fmod(transport->samplePosition, beat);
   if (sinceBeat == 0) return 0.0;
   return sinceBeat < 0 ? -sinceBeat : beat - sinceBeat;
 }
 
 checked_value<double> Plugin::GetTransportValueE() const {
-  PluginTransportBlock const* transport = getTransport();
+  const PluginTransportBlock* transport = getTransport();
   return transport != nullptr ? handOn(transport->valueD, transport->valueDValid) : checked_value<double>();
 }

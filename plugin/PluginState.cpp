@@ -51,23 +51,23 @@ bool Plugin::writeStateChunkSecondForm(Util::DictionaryWriter& writer, uint32_t 
   return writeStateChunkFirstForm(writer, size, buffer);
 }
 
-bool Plugin::storeStateChunk(std::string const& text, uint32_t size, void* buffer) {
-  std::vector<uint8_t> const compressed = compressStateText(text);
+bool Plugin::storeStateChunk(const std::string& text, uint32_t size, void* buffer) {
+  const std::vector<uint8_t> compressed = compressStateText(text);
   if (compressed.empty() || buffer == nullptr || size < compressed.size() + kLengthSize) return false;
-  uint32_t const length = static_cast<uint32_t>(text.size());
+  const uint32_t length = static_cast<uint32_t>(text.size());
   std::memcpy(buffer, &length, kLengthSize);
   std::memcpy(static_cast<uint8_t*>(buffer) + kLengthSize, compressed.data(), compressed.size());
   return size == compressed.size() + kLengthSize;
 }
 
-uint32_t Plugin::getCompressedChunkSize(std::string const& text) {
+uint32_t Plugin::getCompressedChunkSize(const std::string& text) {
   return static_cast<uint32_t>(compressStateText(text).size()) + kLengthSize;
 }
 
-std::vector<uint8_t> Plugin::compressStateText(std::string const& text) {
+std::vector<uint8_t> Plugin::compressStateText(const std::string& text) {
   uLongf size = compressBound(text.size());
   std::vector<uint8_t> compressed(size);
-  if (compress(compressed.data(), &size, reinterpret_cast<Bytef const*>(text.data()), text.size()) != Z_OK) {
+  if (compress(compressed.data(), &size, reinterpret_cast<const Bytef*>(text.data()), text.size()) != Z_OK) {
     size = 0;
   }
   compressed.resize(size);
@@ -77,53 +77,53 @@ std::vector<uint8_t> Plugin::compressStateText(std::string const& text) {
 // ---- Reading ----
 
 /// Absent for a damaged chunk.
-checked_value<std::vector<uint8_t>> Plugin::decompressStateChunk(uint32_t size, void const* chunk) const {
+checked_value<std::vector<uint8_t>> Plugin::decompressStateChunk(uint32_t size, const void* chunk) const {
   if (chunk == nullptr || size < kLengthSize) return {};
   uint32_t length = 0;
   std::memcpy(&length, chunk, kLengthSize);
-  uint32_t const compressedSize = size - kLengthSize;
+  const uint32_t compressedSize = size - kLengthSize;
   if (length > compressedSize * kHighestCompression) return {};
   std::vector<uint8_t> text(length);
   uLongf textSize = length;
-  auto const* compressed = static_cast<Bytef const*>(chunk) + kLengthSize;
+  const auto* compressed = static_cast<const Bytef*>(chunk) + kLengthSize;
   if (uncompress(text.data(), &textSize, compressed, compressedSize) != Z_OK || textSize != length) return {};
   return text;
 }
 
-bool Plugin::restoreStateChunk(uint32_t size, void const* chunk, uint32_t version) try {
-  auto const text = decompressStateChunk(size, chunk);
+bool Plugin::restoreStateChunk(uint32_t size, const void* chunk, uint32_t version) try {
+  const auto text = decompressStateChunk(size, chunk);
   if (!text) return false;
   GetDSPSet().UpdateParamsFromDSP();
-  bool const done = version >= GetStateVersion()
+  const bool done = version >= GetStateVersion()
                         ? readStateText(*m_stateReader, *text)
                         : readLegacyState(static_cast<uint32_t>(text->size()), text->data(), version);
   m_engine->onTaggedParametersImported();
   return done;
-} catch (std::exception const&) {
+} catch (const std::exception&) {
   return false;
-} catch (Exception::Base const&) {
+} catch (const Exception::Base&) {
   return false;
 }
 
-bool Plugin::readStateText(Util::DictionaryReader& reader, std::vector<uint8_t> const& text) {
+bool Plugin::readStateText(Util::DictionaryReader& reader, const std::vector<uint8_t>& text) {
   return DSP::DSPSetBase::ReadState(reader, GetDSPSet(), text);
 }
 
-bool Plugin::readLegacyState(uint32_t size, void const* bytes, uint32_t version) {
+bool Plugin::readLegacyState(uint32_t size, const void* bytes, uint32_t version) {
   return m_engine->applyRoutedParameters(size, bytes, version);
 }
 
-bool Plugin::compareStateChunk(uint32_t size, void const* chunk, bool& equal, float tolerance) try {
+bool Plugin::compareStateChunk(uint32_t size, const void* chunk, bool& equal, float tolerance) try {
   equal = true;
-  auto const text = decompressStateChunk(size, chunk);
+  const auto text = decompressStateChunk(size, chunk);
   if (!text) return false;
   GetDSPSet().UpdateParamsFromDSP();
-  auto const result = DSP::DSPSetBase::CompareState(*m_stateReader, GetDSPSet(), *text, tolerance);
+  const auto result = DSP::DSPSetBase::CompareState(*m_stateReader, GetDSPSet(), *text, tolerance);
   equal = result.value_or(false);
   return result.has_value();
-} catch (std::exception const&) {
+} catch (const std::exception&) {
   return false;
-} catch (Exception::Base const&) {
+} catch (const Exception::Base&) {
   return false;
 }
 
@@ -134,6 +134,6 @@ uint32_t Plugin::GetStateVersion() const {
 }
 
 String Plugin::GetHistoryFilePath() const {
-  String const name = String("qB%1.hst").Arg(GetDefinition().GetProductName());
+  const String name = String("qB%1.hst").Arg(GetDefinition().GetProductName());
   return Util::Path::ToNative(Util::Path::Concat(GetProductDataFolder(), name));
 }

@@ -16,7 +16,7 @@ constexpr const char* kAnalyticsTrackingId = "UA-00000000-0";
 namespace Tarvo {
 
 PluginDefinitionImpl::PluginDefinitionImpl() {
-  String const bundle = Util::Path::WithTrailingSeparator(Util::GetPluginBundlePath(true));
+  const String bundle = Util::Path::WithTrailingSeparator(Util::GetPluginBundlePath(true));
   ResourceManager::Instance().Load(bundle, {});
 }
 

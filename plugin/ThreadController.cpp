@@ -2,12 +2,12 @@
 
 #include "plugin/PluginRecords.h"
 
-ThreadController::ThreadController(String const& owner)
+ThreadController::ThreadController(const String& owner)
     : m_name(owner),
       m_processing(std::make_shared<Atomic::CriticalSection>(String("%1 Processing CritSec").Arg(owner))),
       m_ui(std::make_shared<Atomic::CriticalSection>(String("%1 UI CritSec").Arg(owner))) {}
 
-std::shared_ptr<Atomic::CriticalSection> const& ThreadController::GetCriticalSection(
+const std::shared_ptr<Atomic::CriticalSection>& ThreadController::GetCriticalSection(
     unsigned threadIndex) const {
   return threadIndex == kPluginThreadUI ? m_ui : m_processing;
 }

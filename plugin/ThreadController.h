@@ -10,13 +10,13 @@
 class ThreadController {
  public:
   /// `owner` names the locks, for diagnosis.
-  explicit ThreadController(String const& owner);
+  explicit ThreadController(const String& owner);
   virtual ~ThreadController() = default;
-  ThreadController(ThreadController const&) = delete;
-  ThreadController& operator=(ThreadController const&) = delete;
+  ThreadController(const ThreadController&) = delete;
+  ThreadController& operator=(const ThreadController&) = delete;
 
   /// The user-interface section for thread index 1, the processing section for every other index.
-  std::shared_ptr<Atomic::CriticalSection> const& GetCriticalSection(unsigned threadIndex) const;
+  const std::shared_ptr<Atomic::CriticalSection>& GetCriticalSection(unsigned threadIndex) const;
 
   /// Holds both sections while it lives. It never waits for one of them while it holds the other, so it can't
   /// deadlock with calls that take them in either order, and audio goes on while it waits for an open menu.
@@ -24,8 +24,8 @@ class ThreadController {
    public:
     explicit BothSectionsLock(ThreadController& controller);
     ~BothSectionsLock();
-    BothSectionsLock(BothSectionsLock const&) = delete;
-    BothSectionsLock& operator=(BothSectionsLock const&) = delete;
+    BothSectionsLock(const BothSectionsLock&) = delete;
+    BothSectionsLock& operator=(const BothSectionsLock&) = delete;
 
    private:
     std::shared_ptr<Atomic::CriticalSection> m_processing;

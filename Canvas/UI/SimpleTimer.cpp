@@ -26,8 +26,8 @@ class SectionHolder {
   ~SectionHolder() {
     if (m_entered && m_section) m_section->Unlock();
   }
-  SectionHolder(SectionHolder const&) = delete;
-  SectionHolder& operator=(SectionHolder const&) = delete;
+  SectionHolder(const SectionHolder&) = delete;
+  SectionHolder& operator=(const SectionHolder&) = delete;
 
   bool hasEntered() const { return m_entered; }
 
@@ -44,8 +44,8 @@ class TokenHolder {
   ~TokenHolder() {
     if (m_token) m_token->release();
   }
-  TokenHolder(TokenHolder const&) = delete;
-  TokenHolder& operator=(TokenHolder const&) = delete;
+  TokenHolder(const TokenHolder&) = delete;
+  TokenHolder& operator=(const TokenHolder&) = delete;
 
  private:
   CanvasUICodeToken* const m_token;

@@ -14,8 +14,8 @@ constexpr const char* kLineBreak = "\\n";
 
 constexpr const char* kCodes[] = {"en", "ja", "de", "fr", "it", "es", "ko"};
 
-checked_value<Language::LanguageIndex> findLanguage(String const& code) {
-  String const lower = code.ToLower();
+checked_value<Language::LanguageIndex> findLanguage(const String& code) {
+  const String lower = code.ToLower();
   for (uint32_t index = 0; index < std::size(kCodes); ++index) {
     if (lower == kCodes[index]) return static_cast<Language::LanguageIndex>(index);
   }
@@ -37,11 +37,11 @@ String toString(std::string_view text) {
 /// Replaces the first number by "%1" and returns its digits; without a number nothing happens.
 String takeNumber(String& key) {
   constexpr const char* kDigits = "0123456789";
-  std::string_view const text(key.CStr(), key.Length());
-  size_t const start = text.find_first_of(kDigits);
+  const std::string_view text(key.CStr(), key.Length());
+  const size_t start = text.find_first_of(kDigits);
   if (start == text.npos) return {};
-  size_t const end = std::min(text.find_first_not_of(kDigits, start), text.size());
-  String const digits = key.Mid(start, end - start);
+  const size_t end = std::min(text.find_first_not_of(kDigits, start), text.size());
+  const String digits = key.Mid(start, end - start);
   key = key.Left(start) + "%1" + key.Mid(end);
   return digits;
 }
@@ -50,29 +50,29 @@ String takeNumber(String& key) {
 
 namespace Language {
 
-void Translator::setLanguage(String const& code) {
+void Translator::setLanguage(const String& code) {
   m_language = findLanguage(code).value_or(kEnglish);
 }
 
-void Translator::load(String const& resourceName) {
-  auto const [bytes, size] = ResourceManager::Instance().GetResourceData(resourceName);
-  std::string_view const data(reinterpret_cast<char const*>(bytes), bytes == nullptr ? 0 : size);
+void Translator::load(const String& resourceName) {
+  const auto [bytes, size] = ResourceManager::Instance().GetResourceData(resourceName);
+  const std::string_view data(reinterpret_cast<const char*>(bytes), bytes == nullptr ? 0 : size);
   if (!data.starts_with(kByteOrderMark)) return;
   parse(data.data() + kByteOrderMark.size(), static_cast<uint32_t>(data.size() - kByteOrderMark.size()));
 }
 
-void Translator::parse(char const* bytes, uint32_t length) {
+void Translator::parse(const char* bytes, uint32_t length) {
   std::string_view data = skipComments({bytes, length});
   Entry* entry = nullptr;
   while (data.size() >= 4 && data[2] == ':' && data[3] == ' ') {
-    auto const language = findLanguage(toString(data.substr(0, 2)));
+    const auto language = findLanguage(toString(data.substr(0, 2)));
     if (!language) return;
-    size_t const end = std::min(data.find('\n'), data.size());
-    String const text = toString(data.substr(4, end - 4));
+    const size_t end = std::min(data.find('\n'), data.size());
+    const String text = toString(data.substr(4, end - 4));
     if (*language == kEnglish) {
       entry = &m_table[text];
       *entry = Entry();
-      auto const context = text.ReverseFind('|');
+      const auto context = text.ReverseFind('|');
       (*entry)[kEnglish] = context ? text.Left(*context) : text;
     } else if (entry != nullptr) {
       (*entry)[*language] = text;
@@ -83,7 +83,7 @@ void Translator::parse(char const* bytes, uint32_t length) {
   }
 }
 
-String Translator::translate(String const& text, String const& context) const {
+String Translator::translate(const String& text, const String& context) const {
   if (m_table.empty()) return text;
   String key = text.Replace("\n", kLineBreak);
   if (!context.IsEmpty()) key = key + "|" + context;

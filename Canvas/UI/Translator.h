@@ -37,18 +37,18 @@ enum LanguageIndex : uint32_t {
 class Translator {
  public:
   /// "en", "ja", "de", "fr", "it", "es" or "ko" in any case; every other code selects English.
-  void setLanguage(String const& code);
+  void setLanguage(const String& code);
   LanguageIndex getLanguage() const { return m_language; }
 
   /// Adds the table in the named resource; one that is missing or has no byte-order mark changes nothing.
-  void load(String const& resourceName);
+  void load(const String& resourceName);
 
   /// Adds the records of a table without its byte-order mark, up to the first line that is malformed.
-  void parse(char const* bytes, uint32_t length);
+  void parse(const char* bytes, uint32_t length);
 
   /// The text itself when the table has no entry for it. An entry with "%1" in the place of the first number
   /// of the text serves every number.
-  String translate(String const& text, String const& context) const;
+  String translate(const String& text, const String& context) const;
 
  private:
   using Entry = std::array<String, 8>;

@@ -6,7 +6,7 @@
 
 namespace Util {
 
-FFTPool::FFTPool(String const& name) : m_name(name), m_lock(String("%1 Critical Section").Arg(name)) {}
+FFTPool::FFTPool(const String& name) : m_name(name), m_lock(String("%1 Critical Section").Arg(name)) {}
 
 FFTPool::~FFTPool() {
   for (const auto& state : m_table) IPP::FFTFree_Float(state.load());

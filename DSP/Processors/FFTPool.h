@@ -19,7 +19,7 @@ namespace Util {
 class FFTPool : public DSP::ProcessingFFTPool, public noncopyable {
  public:
   /// The name tells the pool's owner in a debugger.
-  explicit FFTPool(String const& name);
+  explicit FFTPool(const String& name);
   ~FFTPool() override;
 
   /// Makes the FFT of size 2^order unless it exists. Orders of 32 and more are ignored.

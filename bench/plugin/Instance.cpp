@@ -20,7 +20,7 @@ PluginCoreCallbackFunction loadBundle() {
 class Instance {
  public:
   explicit Instance(PluginCoreCallbackFunction entry) : m_entry(entry) {
-    auto const request = std::make_unique<PluginCreateRecord>();
+    const auto request = std::make_unique<PluginCreateRecord>();
     request->hostCallback = [](uint32_t, uint32_t, uint32_t, uint64_t, void*) { return 1u; };
     std::strcpy(request->bundlePath, TARVO_BUILD_DIR "/Tarvo.bundle");
     request->instance = &m_instance;
@@ -42,7 +42,7 @@ class Instance {
 /// Once only, since later instances find the resources loaded.
 void openFirst(benchmark::State& state) {
   for (auto _ : state) {
-    auto const entry = loadBundle();
+    const auto entry = loadBundle();
     if (entry == nullptr) {
       state.SkipWithError("There is no bundle.");
       return;
@@ -52,7 +52,7 @@ void openFirst(benchmark::State& state) {
 }
 
 void openAnother(benchmark::State& state) {
-  auto const entry = loadBundle();
+  const auto entry = loadBundle();
   Instance first(entry);
   for (auto _ : state) Instance another(entry);
 }

@@ -29,7 +29,7 @@ class Token : public UI::CanvasUICodeToken {
 void pump(double seconds = 0.01) {
   RunLoop::main().runFor(seconds);
 }
-void pumpUntil(std::function<bool()> const& done) {
+void pumpUntil(const std::function<bool()>& done) {
   RunLoop::main().runUntil(done);
 }
 

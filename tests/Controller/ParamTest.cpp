@@ -19,7 +19,7 @@ using testing::ElementsAre;
 template <typename T>
 std::shared_ptr<std::vector<T>> record(Controller::Param<T>& param) {
   auto values = std::make_shared<std::vector<T>>();
-  param.ValueChangedSignal.connect([values](T const& value) { values->push_back(value); });
+  param.ValueChangedSignal.connect([values](const T& value) { values->push_back(value); });
   return values;
 }
 
@@ -40,7 +40,7 @@ TEST(FloatParamMemory, ClampsAndReportsOnlyChanges) {
 TEST(FloatParamMemory, NewRangeAppliesToTheNextWrite) {
   Controller::FloatParamMemory param("", 0.5f, {0, 1});
   value_range<float> reported;
-  param.RangeChangedSignal.connect([&](value_range<float> const& range) { reported = range; });
+  param.RangeChangedSignal.connect([&](const value_range<float>& range) { reported = range; });
   param.SetRange({2, 3});
   EXPECT_EQ(reported, (value_range<float>{2, 3}));
   EXPECT_EQ(param.GetValue(), 0.5f);
@@ -89,7 +89,7 @@ class LoggingParam : public Controller::FloatParamMemory {
   explicit LoggingParam(std::string& log) : FloatParamMemory("", 0, {0, 10}), m_log(log) {}
   void OnBeginEdit() override { note("begin"); }
   void OnEndEdit() override { note("end"); }
-  void SetValue(float const& value) override {
+  void SetValue(const float& value) override {
     note("set");
     FloatParamMemory::SetValue(value);
   }

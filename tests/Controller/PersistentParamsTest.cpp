@@ -17,9 +17,9 @@ using Controller::FloatParamMemory;
 template <typename Param>
 void logTo(std::string& log, Param& param) {
   param.ValueChangedSignal.connect(
-      [&log](auto const& value) { log += "value " + std::to_string(value) + "; "; });
+      [&log](const auto& value) { log += "value " + std::to_string(value) + "; "; });
   param.RangeChangedSignal.connect(
-      [&log](auto const& range) { log += "range to " + std::to_string(range.max) + "; "; });
+      [&log](const auto& range) { log += "range to " + std::to_string(range.max) + "; "; });
 }
 
 TEST(PersistentFloatParam, ReportsWhatAnotherTargetChanges) {
@@ -117,7 +117,7 @@ TEST(PersistentFloatParam, ClosesItsGestureWhenDestroyed) {
 
 /// Elements by name, as the DSP set has them.
 struct Set : Controller::KeyValueCoding {
-  boost::any valueForKey(String const& key) override {
+  boost::any valueForKey(const String& key) override {
     if (key == "Gain") return static_cast<KeyValueCoding*>(&gain);
     if (key == "Nothing") return static_cast<KeyValueCoding*>(nullptr);
     if (key == "Number") return 5;
@@ -158,7 +158,7 @@ TEST(FloatToEnum, StepsThroughAPercentage) {
   Controller::FloatToEnum steps(
       &percent, [](float value, value_range<float>) { return static_cast<unsigned>(value / 10); },
       [](unsigned index, value_range<float> range) { return index * range.max / 10; },
-      [](unsigned index, Controller::FloatParam const* source) {
+      [](unsigned index, const Controller::FloatParam* source) {
         return String::Number(index * 10) + source->GetUnits();
       });
   EXPECT_EQ(steps.GetDefault(), 5u);

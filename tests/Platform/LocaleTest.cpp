@@ -16,7 +16,7 @@ TEST(LocaleTest, ListsTheUsersLanguages) {
                {"", "ja_JP@x", "de_DE", {"ja"}},
                {"", "", "C.UTF-8", {}},
                {"", "", "", {}}};
-  for (auto const& c : cases) {
+  for (const auto& c : cases) {
     setenv("LANGUAGE", c.language, 1);
     setenv("LC_ALL", c.all, 1);
     setenv("LC_MESSAGES", "", 1);

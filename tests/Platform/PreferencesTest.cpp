@@ -23,7 +23,7 @@ using Preferences::Scope;
 using Preferences::Value;
 
 /// Runs `body` in a process of its own, which ends with the result.
-pid_t startProcess(std::function<bool()> const& body) {
+pid_t startProcess(const std::function<bool()>& body) {
   const pid_t process = fork();
   if (process == 0) _exit(body() ? 0 : 1);
   return process;
@@ -34,7 +34,7 @@ bool succeeds(pid_t process) {
   return waitpid(process, &status, 0) == process && WIFEXITED(status) && WEXITSTATUS(status) == 0;
 }
 
-fs::path fileOf(std::string const& domain) {
+fs::path fileOf(const std::string& domain) {
   return Platform::folderPath(Platform::Folder::kConfiguration) + domain + ".preferences";
 }
 
@@ -55,7 +55,7 @@ TEST(PreferencesTest, EveryTypeReachesTheNextProcess) {
     for (auto const& [key, value] : entries) Preferences::set("next", key, value);
     return Preferences::synchronize("next");
   })));
-  for (auto const& [key, value] : entries) EXPECT_TRUE(Preferences::get("next", key) == value) << key;
+  for (const auto& [key, value] : entries) EXPECT_TRUE(Preferences::get("next", key) == value) << key;
   EXPECT_EQ(Preferences::keys("next", Scope::kAnyHost).size(), entries.size());
   EXPECT_FALSE(Preferences::get("next", "unknown"));
 }
@@ -131,12 +131,12 @@ TEST(PreferencesTest, ReadsWhatIsSoundInADamagedFile) {
 
 TEST(PreferencesTest, DomainsAreFilesOfTheirOwn) {
   const std::vector<std::string> domains = {"", ".", "..", "a/b", "a%2Fb", "../outside", "a b"};
-  for (std::string const& domain : domains) {
+  for (const std::string& domain : domains) {
     Preferences::set(domain, "name", "of " + domain);
     EXPECT_TRUE(Preferences::synchronize(domain)) << domain;
   }
   EXPECT_TRUE(succeeds(startProcess([&] {
-    for (std::string const& domain : domains) {
+    for (const std::string& domain : domains) {
       if (Preferences::get(domain, "name") != Value("of " + domain)) return false;
     }
     return true;

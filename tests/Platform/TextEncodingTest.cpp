@@ -22,7 +22,7 @@ std::optional<std::string> reference(const char* to, const char* from, std::stri
 }
 
 template <typename Text>
-std::optional<std::string> bytesOf(std::optional<Text> const& text) {
+std::optional<std::string> bytesOf(const std::optional<Text>& text) {
   if (!text) return std::nullopt;
   return std::string(reinterpret_cast<const char*>(text->data()),
                      text->size() * sizeof(typename Text::value_type));

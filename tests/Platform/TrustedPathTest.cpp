@@ -26,7 +26,7 @@ TEST(TrustedPathTest, RefusesWhatOthersCanChange) {
       {"outer", 0770, false},
       {"outer", 01777, true},
   };
-  for (auto const& c : cases) {
+  for (const auto& c : cases) {
     for (const char* name : {"outer", "outer/inner", "outer/inner/library.so"}) {
       fs::permissions(folder / name, fs::perms(0755));
     }

@@ -36,7 +36,8 @@ __attribute__((visibility("default"))) void* aligned_alloc(std::size_t alignment
   ++allocationCount;
   return __libc_memalign(alignment, size);
 }
-__attribute__((visibility("default"))) int posix_memalign(void** out, std::size_t alignment, std::size_t size) {
+__attribute__((visibility("default"))) int posix_memalign(void** out, std::size_t alignment,
+                                                          std::size_t size) {
   ++allocationCount;
   *out = __libc_memalign(alignment, size);
   return *out != nullptr || size == 0 ? 0 : ENOMEM;
@@ -47,6 +48,10 @@ __attribute__((visibility("default"))) int posix_memalign(void** out, std::size_
 AllocationCounter::AllocationCounter() : m_start(allocationCount) {}
 AllocationCounter::~AllocationCounter() = default;
 
-std::size_t AllocationCounter::Count() const { return allocationCount - m_start; }
+std::size_t AllocationCounter::Count() const {
+  return allocationCount - m_start;
+}
 
-bool AllocationCounter::IsAvailable() { return TARVO_OWN_MALLOC; }
+bool AllocationCounter::IsAvailable() {
+  return TARVO_OWN_MALLOC;
+}

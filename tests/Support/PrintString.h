@@ -5,6 +5,6 @@
 #include "qBBase/Util/String.h"
 
 /// Lets failed expectations show the text.
-inline void PrintTo(String const& text, std::ostream* out) {
+inline void PrintTo(const String& text, std::ostream* out) {
   *out << '"' << text.CStr() << '"';
 }

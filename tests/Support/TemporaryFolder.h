@@ -11,7 +11,7 @@
 /// An empty folder that goes away with the test.
 class TemporaryFolder {
  public:
-  explicit TemporaryFolder(std::filesystem::path const& parent = std::filesystem::temp_directory_path()) {
+  explicit TemporaryFolder(const std::filesystem::path& parent = std::filesystem::temp_directory_path()) {
     std::string name = parent / "tarvo-test-XXXXXX";
     m_path = mkdtemp(name.data());
   }
@@ -19,10 +19,10 @@ class TemporaryFolder {
     std::error_code ignored;
     std::filesystem::remove_all(m_path, ignored);
   }
-  TemporaryFolder(TemporaryFolder const&) = delete;
-  TemporaryFolder& operator=(TemporaryFolder const&) = delete;
+  TemporaryFolder(const TemporaryFolder&) = delete;
+  TemporaryFolder& operator=(const TemporaryFolder&) = delete;
 
-  std::filesystem::path const& path() const { return m_path; }
+  const std::filesystem::path& path() const { return m_path; }
   std::string operator/(std::string_view name) const { return m_path / name; }
 
   /// Makes missing folders too.

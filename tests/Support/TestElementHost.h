@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "DSP/Elements/ElementHost.h"
 #include "DSP/Elements/MemoryPool.h"
 #include "DSP/Processors/FFTPool.h"
@@ -33,7 +35,7 @@ class TestElementHost : public DSP::ElementHost {
   void ParamValueChanged(const DSP::Element*, const String&) override {}
 
   bool processing = false;
-  bool editorOpen = true;
+  std::atomic<bool> editorOpen = true;
   int delayNotices = 0;
 
  private:

@@ -10,7 +10,7 @@ class FakePlugin : public PluginCore {
  public:
   static constexpr int kNotCalled = -1, kNone = 0, kProcessing = 1, kUI = 2, kBoth = 3;
 
-  explicit FakePlugin(PluginHostCallback host = nullptr, PluginCreationBlock const& block = {})
+  explicit FakePlugin(PluginHostCallback host = nullptr, const PluginCreationBlock& block = {})
       : PluginCore(host, reinterpret_cast<uint64_t>(this), "", block) {}
 
   int heldSections = kNotCalled;
@@ -35,21 +35,21 @@ class FakePlugin : public PluginCore {
   uint32_t writeStateChunkSize() override { return note(); }
   bool writeStateChunk(uint32_t, void*) override { return note(); }
   bool writeAlternateStateChunk(uint32_t, void*) override { return note(); }
-  bool restoreStateChunk(uint32_t, void const*, uint32_t) override { return note(); }
-  void notifyParamEditBegin(DSP::Element const*, String const&) override {}
-  void notifyParamEditEnd(DSP::Element const*, String const&) override {}
-  void notifyParamValueChanged(DSP::Element const*, String const&) override {}
+  bool restoreStateChunk(uint32_t, const void*, uint32_t) override { return note(); }
+  void notifyParamEditBegin(const DSP::Element*, const String&) override {}
+  void notifyParamEditEnd(const DSP::Element*, const String&) override {}
+  void notifyParamValueChanged(const DSP::Element*, const String&) override {}
   void activate() override { note(); }
   void deactivate() override { note(); }
   void getMessages(uint32_t*, uint32_t*, uint32_t*, uint8_t*, uint64_t&, uint64_t&) override { note(); }
   uint32_t getAutomatableParamCount(PluginCountRecord&) override { return note(); }
   uint32_t getAutomatableParamInfo(uint32_t, PluginAutomatableParamInfo*) override { return note(); }
   uint32_t getAutomatableParamValue(uint32_t, PluginValueRecord&) override { return note(); }
-  uint32_t setAutomatableParamValue(uint32_t, PluginValueRecord const&) override { return note(); }
+  uint32_t setAutomatableParamValue(uint32_t, const PluginValueRecord&) override { return note(); }
   uint32_t getElementParamCount(PluginCountRecord&) override { return note(); }
   uint32_t getElementParamInfo(uint32_t, PluginElementParamInfo*) override { return note(); }
   uint32_t getElementParamValue(uint32_t, PluginValueRecord&) override { return note(); }
-  uint32_t setElementParamValue(uint32_t, PluginValueRecord const&) override { return note(); }
+  uint32_t setElementParamValue(uint32_t, const PluginValueRecord&) override { return note(); }
   void editorWindowQuery(PluginEditorWindowQueryRecord&) override { note(); }
   void setSampleRateAndChannels(uint32_t, uint32_t, float) override { note(); }
   void reinstantiate() override {}
@@ -57,8 +57,8 @@ class FakePlugin : public PluginCore {
   uint32_t flushElementCommands(uint32_t) override { return note(); }
   void idle(uint32_t, bool, bool) override { note(); }
   void onSettle() override { note(); }
-  void process(uint32_t, float**, PluginTransportBlock const*, bool, bool, uint32_t, float***,
-               uint32_t const*) override {
+  void process(uint32_t, float**, const PluginTransportBlock*, bool, bool, uint32_t, float***,
+               const uint32_t*) override {
     note();
   }
   void processAuxiliary(uint32_t, uint64_t, uint64_t) override { note(); }
@@ -86,9 +86,9 @@ class FakePlugin : public PluginCore {
   uint32_t unsupported35(void*) override { return kPluginNotSupported + note(); }
   uint32_t unsupported36(void*) override { return kPluginNotSupported + note(); }
   uint32_t getProperty(uint32_t, uint32_t, uint32_t, uint64_t) override { return note(); }
-  bool importTaggedParameterBlock(uint32_t, uint8_t const*) override { return note(); }
+  bool importTaggedParameterBlock(uint32_t, const uint8_t*) override { return note(); }
   uint32_t inspectElements(PluginInspectorRecord&, uint32_t) override { return note(); }
-  void setHostValue(PluginHostValueRecord const&) override { note(); }
+  void setHostValue(const PluginHostValueRecord&) override { note(); }
 
  private:
   uint32_t note() {

@@ -30,20 +30,20 @@ constexpr int kConfigurations = 50;
 /// Ends the program when the rounds stand still, for a deadlock would keep it for ever.
 class Watchdog {
  public:
-  explicit Watchdog(std::atomic<int> const& rounds) : m_thread([this, &rounds] { watch(rounds); }) {}
+  explicit Watchdog(const std::atomic<int>& rounds) : m_thread([this, &rounds] { watch(rounds); }) {}
   ~Watchdog() {
     m_done = true;
     m_thread.join();
   }
 
  private:
-  void watch(std::atomic<int> const& rounds) {
+  void watch(const std::atomic<int>& rounds) {
     using Clock = std::chrono::steady_clock;
     int last = -1;
     Clock::time_point since = Clock::now();
     while (!m_done) {
       std::this_thread::sleep_for(std::chrono::milliseconds(20));
-      if (int const now = rounds; now != last) {
+      if (const int now = rounds; now != last) {
         last = now;
         since = Clock::now();
       } else if (Clock::now() - since > std::chrono::seconds(60)) {
@@ -63,7 +63,7 @@ class Bundle {
     m_library = dlopen(TARVO_BUILD_DIR "/Tarvo.bundle/Contents/Linux/Tarvo.so", RTLD_NOW | RTLD_LOCAL);
     if (m_library == nullptr) return;
     m_entry = reinterpret_cast<PluginCoreCallbackFunction>(dlsym(m_library, "PluginCoreCallback"));
-    auto const request = std::make_unique<PluginCreateRecord>();
+    const auto request = std::make_unique<PluginCreateRecord>();
     request->hostCallback = &Bundle::answer;
     request->hostContext = reinterpret_cast<uint64_t>(this);
     std::strcpy(request->bundlePath, TARVO_BUILD_DIR "/Tarvo.bundle");
@@ -170,7 +170,7 @@ TEST(Stress, NewConfigurationsOnBothSides) {
   bundle.call(kPluginActivate, 1, nullptr);
   std::atomic<int> rounds = 0;
   Watchdog watchdog(rounds);
-  auto const side = [&](uint32_t threadIndex) {
+  const auto side = [&](uint32_t threadIndex) {
     return std::thread([&, threadIndex] {
       for (int i = 0; i < kConfigurations / 5; ++i) {
         PluginAudioConfigRecord configuration{threadIndex == 0 ? 44100.0f + i : 48000.0f + i, 1};

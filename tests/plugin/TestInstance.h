@@ -17,7 +17,7 @@ extern "C" uint32_t PluginCoreCallback(uint32_t version, uint32_t operation, uin
 class TestInstance {
  public:
   explicit TestInstance(float sampleRate = 44100, uint32_t channelConfig = 1, uint32_t formatCode = 11) {
-    auto const request = std::make_unique<PluginCreateRecord>();
+    const auto request = std::make_unique<PluginCreateRecord>();
     request->hostCallback = &TestInstance::answer;
     request->hostContext = reinterpret_cast<uint64_t>(this);
     std::strcpy(request->bundlePath, TARVO_BUILD_DIR "/Tarvo.bundle");
@@ -28,8 +28,8 @@ class TestInstance {
     call(kPluginCreate, 1, request.get());
   }
   ~TestInstance() { destroy(); }
-  TestInstance(TestInstance const&) = delete;
-  TestInstance& operator=(TestInstance const&) = delete;
+  TestInstance(const TestInstance&) = delete;
+  TestInstance& operator=(const TestInstance&) = delete;
 
   void destroy() {
     if (m_instance != nullptr) call(kPluginDestroy, 1);
@@ -70,7 +70,7 @@ class TestInstance {
 
   /// Processes the channels in place, from `offset` on.
   void process(std::vector<std::vector<float>>& channels, uint32_t offset, uint32_t frames,
-               PluginTransportBlock const* transport = nullptr) {
+               const PluginTransportBlock* transport = nullptr) {
     float* pointers[24];
     std::transform(channels.begin(), channels.end(), pointers,
                    [offset](std::vector<float>& channel) { return channel.data() + offset; });
@@ -80,7 +80,7 @@ class TestInstance {
     record.transport = transport;
     call(kPluginProcess, 0, &record);
   }
-  void processSilence(uint32_t frames = 64, PluginTransportBlock const* transport = nullptr) {
+  void processSilence(uint32_t frames = 64, const PluginTransportBlock* transport = nullptr) {
     std::vector<std::vector<float>> channels(2, std::vector<float>(frames));
     process(channels, 0, frames, transport);
   }
@@ -113,7 +113,7 @@ class TestInstance {
     auto& self = *reinterpret_cast<TestInstance*>(context);
     char text[64];
     if (operation == kHostAutomation) {
-      auto const& notice = *static_cast<PluginHostAutomationRecord*>(record);
+      const auto& notice = *static_cast<PluginHostAutomationRecord*>(record);
       std::snprintf(text, sizeof text, "automation %u %u %g", notice.kind, notice.index, notice.value);
     } else if (operation == kHostLatencyChanged) {
       std::snprintf(text, sizeof text, "latency %u %u", argument,

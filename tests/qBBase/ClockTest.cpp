@@ -38,7 +38,7 @@ TEST(ClockTest, TellsTheTimeOfDay) {
 
 TEST(ClockTest, TocReports) {
   static String shown;
-  Util::SetTocAlert([](String const& message) { shown = message; });
+  Util::SetTocAlert([](const String& message) { shown = message; });
   Util::Tic();
   Util::Toc(nullptr);
   Util::SetTocAlert(nullptr);

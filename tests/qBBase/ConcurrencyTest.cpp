@@ -110,7 +110,7 @@ TEST(PoolAllocatorTest, HugeRequestsDontWrapIntoTheBlock) {
   void* piece = nullptr;
   try {
     piece = pool.Allocate(0xFFFFFFFF - 20);
-  } catch (std::bad_alloc const&) {
+  } catch (const std::bad_alloc&) {
   }
   EXPECT_TRUE(piece < start || piece >= start + 100);
   EXPECT_EQ(pool.GetPosition(), 60u);

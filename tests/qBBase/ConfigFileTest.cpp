@@ -29,7 +29,7 @@ TEST(ConfigFileTest, ReadsOnlyValuesOfTheRightType) {
     const char* asString;
   };
   // The defaults are 7, 7, true, 7 and "default".
-  for (Case const& c : {Case{true, 7, 7, true, 7, "default"},
+  for (const Case& c : {Case{true, 7, 7, true, 7, "default"},
                         {0, 0, 0, false, 7, "default"},
                         {2, 2, 2, true, 7, "default"},
                         {1.5, 7, 7, true, 7, "default"},
@@ -97,7 +97,7 @@ TEST(ConfigFileTest, ListsFoldersAndKeys) {
     Names folders;
     Names keys;
   };
-  for (Case const& c : {Case{"Win", {"A", "B", "b"}, {"c"}},
+  for (const Case& c : {Case{"Win", {"A", "B", "b"}, {"c"}},
                         {"win/b", {}, {"y", "z"}},
                         {"Win//A//", {}, {"x"}},
                         {"Wi", {}, {}},

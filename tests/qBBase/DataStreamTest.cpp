@@ -17,7 +17,7 @@ template <typename Action>
 std::string failureOf(Action action) {
   try {
     action();
-  } catch (Util::Exception::DataStreamIO const& error) {
+  } catch (const Util::Exception::DataStreamIO& error) {
     return error.GetMessage().CStr();
   }
   return "no failure";

@@ -20,26 +20,26 @@ class Log : public Util::DictionaryActions, public std::enable_shared_from_this<
  public:
   explicit Log(std::string& out, std::string name = "") : m_out(out), m_name(std::move(name)) {}
 
-  void OnFloat(String const& key, float value) override { note("float", key, Util::StyledJSON(value)); }
-  void OnBool(String const& key, bool value) override { note("bool", key, value ? "true" : "false"); }
-  void OnUInt(String const& key, unsigned value) override { note("uint", key, std::to_string(value)); }
-  void OnInt(String const& key, int value) override { note("int", key, std::to_string(value)); }
-  void OnString(String const& key, String text) override { note("string", key, text.CStr()); }
-  void OnBase64(String const& key, std::vector<uint8_t> const& bytes) override {
+  void OnFloat(const String& key, float value) override { note("float", key, Util::StyledJSON(value)); }
+  void OnBool(const String& key, bool value) override { note("bool", key, value ? "true" : "false"); }
+  void OnUInt(const String& key, unsigned value) override { note("uint", key, std::to_string(value)); }
+  void OnInt(const String& key, int value) override { note("int", key, std::to_string(value)); }
+  void OnString(const String& key, String text) override { note("string", key, text.CStr()); }
+  void OnBase64(const String& key, const std::vector<uint8_t>& bytes) override {
     note("bytes", key, std::string(bytes.begin(), bytes.end()));
   }
-  std::shared_ptr<DictionaryActions> BeginDictionary(String const& key) override {
+  std::shared_ptr<DictionaryActions> BeginDictionary(const String& key) override {
     note("begin", key, "");
     if (!key.StartsWith("child")) return nullptr;
     return std::make_shared<Log>(m_out, m_name + key.CStr() + "/");
   }
-  void EndDictionary(String const& key) override { note("end", key, ""); }
+  void EndDictionary(const String& key) override { note("end", key, ""); }
   void ChildFinished(std::shared_ptr<DictionaryActions> child) override {
     note("finished", std::static_pointer_cast<Log>(child)->m_name.c_str(), "");
   }
 
  private:
-  void note(const char* what, String const& key, std::string value) {
+  void note(const char* what, const String& key, std::string value) {
     while (!value.empty() && value.back() == '\n') value.pop_back();
     m_out += m_name + what + " " + key.CStr() + (value.empty() ? "" : "=" + value) + "\n";
   }
@@ -52,7 +52,7 @@ struct ReadResult {
   std::string calls;
 };
 
-ReadResult read(std::string const& text) {
+ReadResult read(const std::string& text) {
   ReadResult result;
   Util::DictionaryReaderJSON reader;
   result.good =
@@ -60,7 +60,7 @@ ReadResult read(std::string const& text) {
   return result;
 }
 
-std::string entry(std::string const& type, std::string const& value) {
+std::string entry(const std::string& type, const std::string& value) {
   return R"({"first": {"Type": "Bool", "Value": true}, "x": {"Type": ")" + type + R"(", "Value": )" + value +
          "}}\n";
 }
@@ -165,7 +165,7 @@ TEST(DictionaryReaderJSON, FloatsComeBackBitForBitUnderAnyLocale) {
   class Catcher : public Log {
    public:
     using Log::Log;
-    void OnFloat(String const&, float value) override { caught = value; }
+    void OnFloat(const String&, float value) override { caught = value; }
     float caught = 0;
   };
   CommaLocale locale;
@@ -186,7 +186,7 @@ TEST(DictionaryReaderJSON, FloatsComeBackBitForBitUnderAnyLocale) {
 
 TEST(DictionaryReaderJSON, DamageAnywhereMeansNoCallAtAll) {
   const std::string deep = std::string(100000, '[') + std::string(100000, ']');
-  for (std::string const& text :
+  for (const std::string& text :
        {entry("Float", "1e39"), entry("Float", "1e+9999"), entry("Float", "\"loud\""), entry("Float", "0,5"),
         entry("UInt", "-1"), entry("UInt", "4294967296"), entry("Int", "2147483648"), entry("Int", "{}"),
         entry("Bool", "\"true\""), entry("String", "{}"), entry("String", "\"\\uD800\""),

@@ -21,7 +21,7 @@ TEST(Base64Test, DecodesLeniently) {
   } cases[] = {{"YWJj", "abc"},     {"YWI=", "ab"},   {"YQ==", "a"}, {"YQ", ""},
                {"YQ=", ""},         {"YW Jj", "abc"}, {"", ""},      {"YWJj\r\nYQ==", "abca"},
                {"YWJj====", "abc"}, {"====", ""}};
-  for (auto const& c : cases) EXPECT_EQ(decoded(c.text), c.expected) << c.text;
+  for (const auto& c : cases) EXPECT_EQ(decoded(c.text), c.expected) << c.text;
   EXPECT_EQ(decoded("YQ==YWJj"), decoded("YQYW"));
 }
 

@@ -10,7 +10,7 @@ TEST(ExceptionTest, DescribesMessageAndThrowSite) {
   const int line = __LINE__ + 2;
   try {
     QB_THROW(Util::Exception::FileIO("Close failed"));
-  } catch (Exception::Base const& e) {
+  } catch (const Exception::Base& e) {
     EXPECT_TRUE(e.GetDescription().StartsWith("Base:\n\tClose failed\n\t"));
     EXPECT_TRUE(
         e.GetDescription().EndsWith(String("tests/qBBase/ExceptionTest.cpp (%1): Thrown, GetLastError(): 0\n"

@@ -22,11 +22,11 @@ using Util::Dir;
 using Util::File;
 using Util::Exception::FileIO;
 
-void expectFailure(uint32_t code, String const& message, std::function<void()> const& action) {
+void expectFailure(uint32_t code, const String& message, const std::function<void()>& action) {
   try {
     action();
     ADD_FAILURE() << "no exception; expected " << message.CStr();
-  } catch (FileIO const& error) {
+  } catch (const FileIO& error) {
     EXPECT_EQ(error.GetErrorCode(), code);
     EXPECT_EQ(error.GetMessage(), message);
   }
@@ -44,7 +44,7 @@ TEST_F(FileTest, OpensInTheWantedMode) {
     uint32_t flags;
     const char* afterwards;  // the file held "old"; "N" is written if that is possible
   };
-  for (Case const& c : {Case{0, "old"},
+  for (const Case& c : {Case{0, "old"},
                         {File::kRead, "old"},
                         {File::kWrite, "N"},
                         {File::kWrite | File::kAppend, "oldN"},
@@ -248,7 +248,7 @@ TEST_F(DirTest, Lists) {
     Names files;
     Names all;
   };
-  for (Case const& c : {Case{"*.WAV", {"B.Wav", "a.wav"}, {"B.Wav", "Sub.wav", "a.wav"}},
+  for (const Case& c : {Case{"*.WAV", {"B.Wav", "a.wav"}, {"B.Wav", "Sub.wav", "a.wav"}},
                         {"ab", {"abc"}, {"abc"}},
                         {"x*b*", {"xb*"}, {"xb*"}},
                         {"",

@@ -31,7 +31,7 @@ class PathTest : public testing::Test {
 };
 
 TEST_F(PathTest, Normalizes) {
-  for (Case const& c : {Case{"", "/"},
+  for (const Case& c : {Case{"", "/"},
                         {"a\\b\\", "a/b/"},
                         {"//server//share/", "//server/share/"},
                         {"/a/./b/../c", "/a/./c/"},
@@ -50,13 +50,13 @@ TEST_F(PathTest, Normalizes) {
 }
 
 TEST_F(PathTest, MakesNativePaths) {
-  for (Case const& c : {Case{"/a/b/", "/a/b"}, {"/", "/"}, {"", "/"}, {"a\\b", "a/b"}}) {
+  for (const Case& c : {Case{"/a/b/", "/a/b"}, {"/", "/"}, {"", "/"}, {"a\\b", "a/b"}}) {
     EXPECT_EQ(Path::ToNative(c.path), c.expected) << c.path;
   }
 }
 
 TEST_F(PathTest, Expands) {
-  for (Case const& c : {Case{"~", "/home/u/"},
+  for (const Case& c : {Case{"~", "/home/u/"},
                         {"~/a//b", "/home/u/a//b"},
                         {"~\\a", "/home/u/a"},
                         {"   ", ""},
@@ -74,7 +74,7 @@ TEST_F(PathTest, Expands) {
 }
 
 TEST_F(PathTest, FindsTheParent) {
-  for (Case const& c : {Case{"", ""},
+  for (const Case& c : {Case{"", ""},
                         {"/", "/"},
                         {"/a", "/"},
                         {"/a/b/", "/a/"},
@@ -102,7 +102,7 @@ TEST_F(PathTest, TakesNamesApart) {
                {"C:x.txt", "x.txt", "x", "txt", "C:x"},
                {"a\\b.c", "b.c", "b", "c", "a\\b"},
                {"/", "", "", "", ""}};
-  for (auto const& c : cases) {
+  for (const auto& c : cases) {
     EXPECT_EQ(Path::GetFileName(c.path), c.name);
     EXPECT_EQ(Path::GetFileNameWithoutExtension(c.path), c.stem);
     EXPECT_EQ(Path::GetExtension(c.path), c.extension);

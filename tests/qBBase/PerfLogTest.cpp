@@ -16,7 +16,7 @@ TEST(PerfLogTest, PreferenceDecidesWhichLevelsAreWritten) {
                {2, "[PerfLog] level 0\n[PerfLog] level 1\n"},
                {7, "[PerfLog] level 0\n[PerfLog] level 1\n[PerfLog] level 2\n"},
                {-1, "[PerfLog] level 0\n[PerfLog] level 1\n[PerfLog] level 2\n"}};
-  for (auto const& c : cases) {
+  for (const auto& c : cases) {
     PerfLog log(c.preference);
     testing::internal::CaptureStderr();
     for (int level = 0; level < 4; ++level) log.Printf(level, "level %d", level);

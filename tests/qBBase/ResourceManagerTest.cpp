@@ -22,7 +22,7 @@ std::string number(uint32_t value) {
   return {reinterpret_cast<const char*>(&value), sizeof(value)};
 }
 
-std::string entry(std::string const& name, uint32_t offset, uint32_t size) {
+std::string entry(const std::string& name, uint32_t offset, uint32_t size) {
   return name + '\0' + number(offset) + number(size);
 }
 
@@ -32,11 +32,11 @@ std::string text(std::pair<const uint8_t*, uint32_t> resource) {
 
 class ResourceManagerTest : public testing::Test {
  protected:
-  bool load(std::string const& content) {
+  bool load(const std::string& content) {
     m_bundle.write("Contents/Resources/resources.resembed", content);
     return m_store.Load(folder(m_bundle));
   }
-  static String folder(TemporaryFolder const& folder) { return folder.path().c_str(); }
+  static String folder(const TemporaryFolder& folder) { return folder.path().c_str(); }
 
   TemporaryFolder m_bundle;
   ResourceManager m_store;
@@ -69,7 +69,7 @@ TEST_F(ResourceManagerTest, ServesWhatIsSound) {
 
 TEST_F(ResourceManagerTest, RefusesDamagedFiles) {
   EXPECT_FALSE(m_store.Load(folder(m_bundle)));
-  for (std::string const& content : {""s, "name"s, "name\0"s, entry("name", 0, 1), entry("name", 0, 1) + "x",
+  for (const std::string& content : {""s, "name"s, "name\0"s, entry("name", 0, 1), entry("name", 0, 1) + "x",
                                      entry("n", 0, 1).substr(0, 9)}) {
     EXPECT_FALSE(load(content)) << testing::PrintToString(content);
     EXPECT_EQ(m_store.GetResourceData("name").first, nullptr);
@@ -88,7 +88,7 @@ TEST_F(ResourceManagerTest, RefusesDamagedFiles) {
 TEST_F(ResourceManagerTest, AFileOfTheOverrideFolderComesFirst) {
   ASSERT_TRUE(load(entry("a", 11, 8) + '\0' + "embedded"));
   TemporaryFolder first, second;
-  auto writeAt = [](TemporaryFolder const& folder, const char* content, time_t time) {
+  auto writeAt = [](const TemporaryFolder& folder, const char* content, time_t time) {
     const std::string file = folder.write("a", content);
     const timespec times[2] = {{time, 0}, {time, 0}};
     ASSERT_EQ(utimensat(AT_FDCWD, file.c_str(), times, 0), 0);

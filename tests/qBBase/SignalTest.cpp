@@ -13,13 +13,13 @@ namespace {
 struct Listener : Trackable {
   explicit Listener(std::string& log) : log(log) {}
   virtual ~Listener() = default;
-  virtual void Hear(char const& c) { log += c; }
+  virtual void Hear(const char& c) { log += c; }
   std::string& log;
 };
 
 struct LoudListener : Listener {
   using Listener::Listener;
-  void Hear(char const& c) override { log += static_cast<char>(c - 'a' + 'A'); }
+  void Hear(const char& c) override { log += static_cast<char>(c - 'a' + 'A'); }
 };
 
 TEST(SignalTest, UnusedSignalCostsOnePointer) {
@@ -32,14 +32,14 @@ TEST(SignalTest, UnusedSignalCostsOnePointer) {
 
 TEST(SignalTest, CallsSlotsInOrderOfConnection) {
   std::string log;
-  Signal<char const&> signal;
-  Signal<char const&> other;
+  Signal<const char&> signal;
+  Signal<const char&> other;
   LoudListener listener(log);
-  signal.connect([&](char const& c) { log += c; });
+  signal.connect([&](const char& c) { log += c; });
   signal.forwardTo(other);
   signal.connectMember(static_cast<Listener*>(&listener), &Listener::Hear);
-  auto connection = signal.connect([&](char const&) { log += '!'; });
-  other.connect([&](char const&) { log += '>'; });
+  auto connection = signal.connect([&](const char&) { log += '!'; });
+  other.connect([&](const char&) { log += '>'; });
   signal('a');
   EXPECT_EQ(log, "a>A!");
   connection.disconnect();
@@ -48,8 +48,8 @@ TEST(SignalTest, CallsSlotsInOrderOfConnection) {
 }
 
 TEST(SignalTest, PassesReferencesOn) {
-  Signal<int const&, bool&> signal;
-  signal.connect([](int const& n, bool& handled) { handled = n == 3; });
+  Signal<const int&, bool&> signal;
+  signal.connect([](const int& n, bool& handled) { handled = n == 3; });
   bool handled = false;
   signal(3, handled);
   EXPECT_TRUE(handled);
@@ -57,12 +57,12 @@ TEST(SignalTest, PassesReferencesOn) {
 
 TEST(SignalTest, ConnectionsDieWithTheTrackedObject) {
   std::string log;
-  Signal<char const&> signal;
+  Signal<const char&> signal;
   auto listener = std::make_unique<Listener>(log);
   signal.connectMember(listener.get(), &Listener::Hear);
-  signal.connect([&](char const&) { log += '1'; }, listener.get());
-  boost::function<void(char const&)> function = [&](char const&) { log += '2'; };
-  signal.connect(boost::bind(&Trackable::InvokeSlot<decltype(function), char const&>, listener.get(),
+  signal.connect([&](const char&) { log += '1'; }, listener.get());
+  boost::function<void(const char&)> function = [&](const char&) { log += '2'; };
+  signal.connect(boost::bind(&Trackable::InvokeSlot<decltype(function), const char&>, listener.get(),
                              function, boost::placeholders::_1));
   signal('a');
   EXPECT_EQ(log, "a12");
@@ -88,14 +88,14 @@ TEST(SignalTest, SlotMayDestroyTheOwnerOfTheSignal) {
 
 TEST(SignalTest, SlotMayDestroyTrackedObjects) {
   std::string log;
-  Signal<char const&> signal;
+  Signal<const char&> signal;
   auto first = std::make_unique<Listener>(log);
   auto second = std::make_unique<Listener>(log);
-  signal.connect([&](char const&) { first.reset(); }, first.get());
+  signal.connect([&](const char&) { first.reset(); }, first.get());
   signal.connectMember(first.get(), &Listener::Hear);
-  signal.connect([&](char const&) { second.reset(); });
+  signal.connect([&](const char&) { second.reset(); });
   signal.connectMember(second.get(), &Listener::Hear);
-  signal.connect([&](char const&) { log += '.'; });
+  signal.connect([&](const char&) { log += '.'; });
   signal('a');
   EXPECT_EQ(log, ".");
 }
@@ -120,7 +120,7 @@ TEST(SignalTest, EmptySlotFunctionThrowsAndEndsTheEmission) {
   try {
     signal();
     FAIL();
-  } catch (boost::bad_function_call const& e) {
+  } catch (const boost::bad_function_call& e) {
     EXPECT_STREQ(e.what(), "call to empty boost::function");
   }
   EXPECT_EQ(late, 0);

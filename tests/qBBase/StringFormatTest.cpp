@@ -36,7 +36,7 @@ TEST_F(StringFormatTest, FillsTheLowestPlaceholder) {
                {"", "x", "x"},
                {"%1", "", ""},
                {"%x%1", "a", "%xa"}};
-  for (auto const& c : cases) EXPECT_EQ(String(c.text).Arg(c.argument), c.expected) << c.text;
+  for (const auto& c : cases) EXPECT_EQ(String(c.text).Arg(c.argument), c.expected) << c.text;
 }
 
 TEST_F(StringFormatTest, RendersIntegers) {
@@ -66,7 +66,7 @@ TEST_F(StringFormatTest, RendersIntegers) {
       {String::Number(LLONG_MIN), "-9223372036854775808"},
       {String::Number(ULLONG_MAX), "18446744073709551615"},
   };
-  for (auto const& c : cases) EXPECT_EQ(c.got, c.expected);
+  for (const auto& c : cases) EXPECT_EQ(c.got, c.expected);
 }
 
 TEST_F(StringFormatTest, RendersFloatsWithTheUsersSeparator) {
@@ -111,7 +111,7 @@ TEST_F(StringFormatTest, ReadsSignedIntegers) {
                // Malformed UTF-8 is no number, and no empty text either.
                {"\xFF", 10, {}},
                {"12\xC3", 10, {}}};
-  for (auto const& c : cases) EXPECT_EQ(String(c.text).ToInt(c.radix), c.expected) << c.text;
+  for (const auto& c : cases) EXPECT_EQ(String(c.text).ToInt(c.radix), c.expected) << c.text;
 }
 
 TEST_F(StringFormatTest, ReadsOtherIntegers) {
@@ -147,7 +147,7 @@ TEST_F(StringFormatTest, ReadsFloatsWhateverTheSeparator) {
                  {" -.5 ", -0.5},
                  {"\xFF", {}},
                  {"\xEF\xBC\x91\xEF\xBC\x8E\xEF\xBC\x95", 1.5}};
-    for (auto const& c : cases)
+    for (const auto& c : cases)
       EXPECT_EQ(String(c.text).ToDouble(), c.expected) << c.text << " " << separator;
     EXPECT_EQ(String(String::Number(-12.25, 2)).ToDouble(), checked_value<double>(-12.25));
   }

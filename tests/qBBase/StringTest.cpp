@@ -11,7 +11,7 @@
 namespace {
 
 /// What order tells apart and equality doesn't.
-bool isNullHandle(String const& text) {
+bool isNullHandle(const String& text) {
   return text < String("");
 }
 
@@ -51,7 +51,7 @@ TEST(StringTest, CutsPieces) {
       {String("abc", 2), "ab", false},         {String("abc", 0), "", false},
       {String("a", 100), "a", false},          {String(static_cast<const char*>(nullptr), 3), "", true},
   };
-  for (auto const& c : cases) {
+  for (const auto& c : cases) {
     EXPECT_EQ(c.got, c.expected);
     EXPECT_EQ(isNullHandle(c.got), c.null) << c.expected;
   }
@@ -100,7 +100,7 @@ TEST(StringTest, Transforms) {
       {String::Join(", ", {"a", "", "c"}), "a, , c", false},
       {String::Join(", ", {}), "", true},
   };
-  for (auto const& c : cases) {
+  for (const auto& c : cases) {
     EXPECT_EQ(c.got, c.expected);
     EXPECT_EQ(isNullHandle(c.got), c.null) << c.expected;
   }
@@ -112,7 +112,7 @@ TEST(StringTest, SplitKeepsEmptyPieces) {
     std::vector<String> expected;
   } cases[] = {{"a,,b", {"a", "", "b"}}, {",a", {"", "a"}},    {"a,", {"a", String()}}, {"", {""}},
                {"abc", {"abc"}},         {",", {"", String()}}};
-  for (auto const& c : cases) {
+  for (const auto& c : cases) {
     std::vector<String> pieces = {"old"};
     String(c.text).Split(',', pieces);
     ASSERT_EQ(pieces, c.expected) << c.text;
@@ -155,7 +155,7 @@ TEST(StringTest, TruncatesAtCharacters) {
   } cases[] = {
       {"a\xE2\x82\xAC", 2, "a"}, {"a\xE2\x82\xAC", 3, "a"},       {"a\xE2\x82\xAC!", 4, "a\xE2\x82\xAC"},
       {"abcdef", 4, "abcd"},     {"\x80\x80\x80", 2, "\x80\x80"}, {"\xF0\x9F\x8E\xB5", 3, ""}};
-  for (auto const& c : cases) {
+  for (const auto& c : cases) {
     String text = c.text;
     text.Truncate(c.count);
     EXPECT_EQ(text, c.expected);

@@ -62,7 +62,7 @@ TEST_F(OpenTest, OpensThePageOfTheTable) {
     checked_value<unsigned> id;
     std::string expected;
   };
-  for (Case const& c : {Case{1u, "file:///My%20%23%25Help?page=pages/input%20level.html"},
+  for (const Case& c : {Case{1u, "file:///My%20%23%25Help?page=pages/input%20level.html"},
                         {2u, "file:///My%20%23%25Help#output"},
                         {3u, "file:///My%20%23%25Help"},
                         {{}, "file:///My%20%23%25Help"}}) {
@@ -102,7 +102,7 @@ TEST(DynamicLibraryTest, FindsFunctions) {
   TemporaryFolder folder;
   fs::create_symlink(Platform::imagePath(reinterpret_cast<const void*>(&Platform::imagePath)),
                      folder / "only.so");
-  for (auto const& [path, form] : {std::pair(folder / "only.so", DynamicLibrary::Form::kPlain),
+  for (const auto& [path, form] : {std::pair(folder / "only.so", DynamicLibrary::Form::kPlain),
                                    {folder.path().string(), DynamicLibrary::Form::kBundle}}) {
     DynamicLibrary library(path.c_str(), form);
     EXPECT_EQ(library.GetFunction("PlatformRunMainLoop"), nullptr);

@@ -8,7 +8,7 @@ namespace {
 
 using Table = std::vector<std::vector<String>>;
 
-Table parsed(std::string const& text) {
+Table parsed(const std::string& text) {
   Util::TabDelimitedValues values(text.data(), static_cast<uint32_t>(text.size()));
   Table table;
   for (uint32_t i = 0; i < values.GetRecordCount(); ++i) {
@@ -29,7 +29,7 @@ TEST(TabDelimitedValuesTest, ReadsTables) {
                {"", {}},
                {"one\n two ", {{"one"}, {" two "}}},
                {"a\tb\nc\t\n", {{"a", "b"}, {"c", ""}}}};
-  for (auto const& c : cases) EXPECT_EQ(parsed(c.text), c.expected) << c.text;
+  for (const auto& c : cases) EXPECT_EQ(parsed(c.text), c.expected) << c.text;
 }
 
 TEST(TabDelimitedValuesTest, ReportsBrokenTables) {
@@ -38,11 +38,11 @@ TEST(TabDelimitedValuesTest, ReportsBrokenTables) {
     const char* message;
   } cases[] = {{"a\tb\nc\n", "Expected tab, hit end of data"},
                {"a\tb\nc\t", "Last record did not contain the right amount of fields"}};
-  for (auto const& c : cases) {
+  for (const auto& c : cases) {
     try {
       parsed(c.text);
       ADD_FAILURE() << c.text;
-    } catch (Util::Exception::TabDelimitedValuesParse const& e) {
+    } catch (const Util::Exception::TabDelimitedValuesParse& e) {
       EXPECT_EQ(e.GetMessage(), c.message);
       EXPECT_TRUE(e.GetDescription().EndsWith(" 0\n\nTabDelimitedValuesParse\n"));
     }

@@ -21,7 +21,7 @@ using Util::Thread;
 
 class Worker : public Thread {
  public:
-  Worker(String const& name, uint32_t priority, std::function<void(Worker&)> body)
+  Worker(const String& name, uint32_t priority, std::function<void(Worker&)> body)
       : Thread(name, priority), m_body(std::move(body)) {}
   ~Worker() override { Join(); }
 

@@ -12,7 +12,7 @@ struct Recorder : Util::XMLSAXParserHandler {
   void StartElement(const char* name, Util::XMLSAXParser& attributes) override {
     if (std::string(name) == "refused") throw Util::Exception::XMLReader("no %2 here", attributes);
     log.append("<").append(name);
-    for (String const& attribute : attributes.GetAttributeNames()) {
+    for (const String& attribute : attributes.GetAttributeNames()) {
       EXPECT_TRUE(attributes.HasAttribute(attribute.CStr()));
       log.append(" ")
           .append(attribute.CStr())
@@ -46,7 +46,7 @@ TEST(XMLSAXParserTest, ReportsEventsInOrder) {
       // Neither files nor expanding entities get in.
       {"<!DOCTYPE a [<!ENTITY e SYSTEM 'file:///etc/passwd'>]><a>&e;</a>", true, "<a></a>"},
   };
-  for (auto const& c : cases) {
+  for (const auto& c : cases) {
     Recorder recorder;
     Util::XMLSAXParser parser(&recorder);
     testing::internal::CaptureStderr();
@@ -74,7 +74,7 @@ TEST(XMLSAXParserTest, HandlersErrorReachesTheCaller) {
   try {
     parser.ParseString("<a>\n<refused/></a>", "");
     FAIL();
-  } catch (Util::Exception::XMLReader const& e) {
+  } catch (const Util::Exception::XMLReader& e) {
     EXPECT_TRUE(e.GetMessage().StartsWith("xml parse error: no %2 here at 2:")) << e.GetMessage().CStr();
     EXPECT_TRUE(e.GetDescription().EndsWith("GetLastError(): 0\n"));
   }

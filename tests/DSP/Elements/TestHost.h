@@ -10,21 +10,18 @@
 #include "DSP/Elements/DSPCommand.h"
 #include "DSP/Elements/DSPSetImpl.h"
 #include "DSP/Elements/ElementDispatcher.h"
-#include "DSP/Elements/ElementHost.h"
-#include "DSP/Elements/MemoryPool.h"
 #include "DSP/Elements/ParamHandles.h"
-#include "DSP/Processors/FFTPool.h"
+#include "tests/Support/TestElementHost.h"
 
-/// Hosts elements in tests. The processing lock is a real one, commands are tracked, and the switches below
-/// decide what the host claims about itself.
-class TestHost : public DSP::ElementHost {
+/// Also tells the threads apart, tracks commands and notes what it is told. The switches below decide what
+/// the host claims about itself.
+class TestHost : public TestElementHost {
  public:
   explicit TestHost(std::uint32_t maxBlockSize = 8192) : m_maxBlockSize(maxBlockSize) {}
 
   // Switches.
   std::atomic<bool> processingActive = false;  ///< Whether posted commands wait for the next block.
   std::atomic<bool> configuring = false;
-  std::atomic<bool> editorOpen = true;
   std::atomic<bool> processFlagB = false;
   std::atomic<std::thread::id> processingThread{};  ///< None until a test names one.
 
@@ -48,25 +45,14 @@ class TestHost : public DSP::ElementHost {
     }
   }
 
-  void ReserveMemory(std::uint32_t bytes) override { m_memory.Reserve(bytes); }
-  void* AllocateMemory(std::uint32_t bytes) override { return m_memory.Allocate(bytes); }
-  void FreeMemory(void* memory, std::uint32_t bytes) override { m_memory.Free(memory, bytes); }
-  std::uint32_t GetMemoryInUse() const override { return m_memory.GetPosition(); }
-  void PrepareFFT(std::uint32_t order) override { m_ffts.Prepare(order); }
-  IPP::FFTState_Float* GetFFT(std::uint32_t order) override { return m_ffts.GetFFT(order); }
-  void* GetFFTWorkBuffer() override { return m_ffts.GetFFTWorkBuffer(); }
-
   bool IsProcessingActive() const override { return processingActive; }
-  Atomic::CriticalSection& GetProcessingMutex() override { return m_processingMutex; }
   bool GetProcessFlagB() const override { return processFlagB; }
-  void HostHookA() override {}
   void SystemDelayChanged(DSP::ElementThreadID thread) override {
     ++delayReports[thread == DSP::kProcessingThread ? 0 : 1];
   }
   bool IsConfiguring() const override { return configuring; }
   bool IsNotProcessingThread() const override { return !IsProcessingThread(); }
   bool IsProcessingThread() const override { return processingThread.load() == std::this_thread::get_id(); }
-  bool IsSettlingOrRebuilding() const override { return false; }
 
   void TrackCommand(DSP::Element* element, DSP::DSPCommand* command) override {
     const std::lock_guard lock(m_trackedMutex);
@@ -82,14 +68,12 @@ class TestHost : public DSP::ElementHost {
     }
   }
 
-  Util::TaskQueue* GetTaskQueue() override { return nullptr; }
   std::uint32_t GetMaxBlockSize() const override { return m_maxBlockSize; }
   void SetHostValue(std::uint32_t offset) override {
     m_hostValue = offset;
     if (recordHostValues) hostValues.push_back(offset);
   }
   std::uint32_t GetHostValue() const override { return m_hostValue; }
-  bool IsEditorOpen() const override { return editorOpen; }
 
   void BeginParamEdit(const DSP::Element* element, const String& id) override { note("begin ", element, id); }
   void EndParamEdit(const DSP::Element* element, const String& id) override { note("end ", element, id); }
@@ -106,9 +90,6 @@ class TestHost : public DSP::ElementHost {
 
   const std::uint32_t m_maxBlockSize;
   std::uint32_t m_hostValue = 0;
-  Util::MemoryPool m_memory{"Test Memory Pool", 0};
-  Util::FFTPool m_ffts{"Test FFT Pool"};
-  Atomic::CriticalSection m_processingMutex{"Test Processing Lock"};
   mutable std::mutex m_trackedMutex;
   std::map<DSP::DSPCommand*, DSP::Element*> m_tracked;
 };

@@ -37,7 +37,7 @@ class PluginCore {
   }
 
   void describe(PluginAutomatableParamInfo* infos) const {
-    for (Param const& param : kParams) {
+    for (const Param& param : kParams) {
       *infos = {};
       std::strcpy(infos->name, param.name);
       std::strcpy(infos->units, param.units);
@@ -49,8 +49,8 @@ class PluginCore {
     }
   }
 
-  void process(PluginProcessRecord const& block) {
-    float const gain = m_values[0] * (m_values[1] >= 0.5f ? -1 : 1);
+  void process(const PluginProcessRecord& block) {
+    const float gain = m_values[0] * (m_values[1] >= 0.5f ? -1 : 1);
     for (size_t c = 0; c < m_delays.size(); ++c) {
       for (uint32_t frame = 0; frame < block.frames; ++frame) {
         m_delays[c].push_back(gain * block.channels[c][frame]);
@@ -88,7 +88,7 @@ extern "C" __attribute__((visibility("default"))) uint32_t PluginCoreCallback(ui
       *static_cast<PluginDescribeRecord*>(record)->description = {};
       break;
     case kPluginCreate: {
-      auto const& request = *static_cast<PluginCreateRecord*>(record);
+      const auto& request = *static_cast<PluginCreateRecord*>(record);
       *request.instance = new PluginCore(request.channelConfig + 1);
       break;
     }
@@ -107,7 +107,7 @@ extern "C" __attribute__((visibility("default"))) uint32_t PluginCoreCallback(ui
       break;
     }
     case kPluginSetAutomatableParamValue: {
-      auto const& value = *static_cast<PluginValueRecord*>(record);
+      const auto& value = *static_cast<PluginValueRecord*>(record);
       plugin->m_values[value.index] = value.value;
       break;
     }

@@ -36,11 +36,11 @@ String Base64Encode(uint32_t length, const uint8_t* bytes) {
   return String(std::move(text));
 }
 
-String Base64Encode(std::vector<uint8_t> const& bytes) {
+String Base64Encode(const std::vector<uint8_t>& bytes) {
   return bytes.empty() ? String() : Base64Encode(static_cast<uint32_t>(bytes.size()), bytes.data());
 }
 
-void Base64Decode(String const& text, std::vector<uint8_t>& bytes) {
+void Base64Decode(const String& text, std::vector<uint8_t>& bytes) {
   bytes.clear();
   bytes.reserve(text.Length() / 4 * 3);
   uint32_t group = 0;

@@ -19,7 +19,7 @@ ByteStream::ByteStream(unsigned int count, const void* bytes) : m_data(count) {
   IPP::Copy_Byte(count, static_cast<const uint8_t*>(bytes), m_data.data());
 }
 
-ByteStream::ByteStream(std::span<const uint8_t> const& bytes)
+ByteStream::ByteStream(const std::span<const uint8_t>& bytes)
     : ByteStream(static_cast<unsigned int>(bytes.size()), bytes.data()) {}
 
 void ByteStream::Clear() {
@@ -53,7 +53,7 @@ void ByteStream::Read(unsigned int count, void* destination) {
   take(count, destination);
 }
 
-DataStream& ByteStream::operator<<(std::vector<uint8_t> const& bytes) {
+DataStream& ByteStream::operator<<(const std::vector<uint8_t>& bytes) {
   Write(static_cast<unsigned int>(bytes.size()), bytes.data());
   return *this;
 }

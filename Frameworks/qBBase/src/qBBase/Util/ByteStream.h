@@ -17,9 +17,9 @@ class ByteStream : public DataStreamEncoding<ByteStream> {
   explicit ByteStream(unsigned int reserve);
   explicit ByteStream(std::vector<uint8_t>&& bytes);
   ByteStream(unsigned int count, const void* bytes);
-  explicit ByteStream(std::span<const uint8_t> const& bytes);
+  explicit ByteStream(const std::span<const uint8_t>& bytes);
 
-  std::vector<uint8_t> const& GetData() const { return m_data; }
+  const std::vector<uint8_t>& GetData() const { return m_data; }
   /// Empties the data and moves to the start. The byte order and the length prefix stay.
   void Clear();
 
@@ -28,7 +28,7 @@ class ByteStream : public DataStreamEncoding<ByteStream> {
   DataStream& operator>>(String& text) override;
   DataStream& operator>>(std::vector<uint8_t>& bytes) override;
   void Read(unsigned int count, void* destination) override;
-  DataStream& operator<<(std::vector<uint8_t> const& bytes) override;
+  DataStream& operator<<(const std::vector<uint8_t>& bytes) override;
   void Write(unsigned int count, const void* source) override;
 
   bool AtEnd() const override { return m_position >= m_data.size(); }
@@ -44,10 +44,10 @@ class ByteStream : public DataStreamEncoding<ByteStream> {
     take(sizeof(T), &value);
   }
   template <typename T>
-  void writeValue(T, T const& stored) {
+  void writeValue(T, const T& stored) {
     Write(sizeof(T), &stored);
   }
-  void writeText(String const& text) { Write(text.Length(), text.CStr()); }
+  void writeText(const String& text) { Write(text.Length(), text.CStr()); }
 
   bool holds(unsigned int count) const { return uint64_t{m_position} + count <= m_data.size(); }
   void take(unsigned int count, void* destination);

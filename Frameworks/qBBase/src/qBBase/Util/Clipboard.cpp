@@ -19,7 +19,7 @@ std::string typeName(uint32_t format) {
   return std::to_string(format);
 }
 
-Pasteboard::Bytes toBytes(String const& text) {
+Pasteboard::Bytes toBytes(const String& text) {
   const std::string_view bytes = text.CStr();
   if (!Platform::utf8ToUtf16(bytes)) return {};
   return {bytes.begin(), bytes.end()};
@@ -27,12 +27,12 @@ Pasteboard::Bytes toBytes(String const& text) {
 
 }  // namespace
 
-uint32_t Clipboard::RegisterFormat(String const& /*name*/, uint32_t code) {
+uint32_t Clipboard::RegisterFormat(const String& /*name*/, uint32_t code) {
   return code;
 }
 
 void Clipboard::SetData(void* /*owner*/, checked_value<unsigned int> format,
-                        std::vector<uint8_t> const& bytes, String const& text) {
+                        const std::vector<uint8_t>& bytes, const String& text) {
   std::vector<Pasteboard::Item> items;
   if (format && !bytes.empty()) items.push_back({typeName(*format), bytes});
   if (!text.IsEmpty()) items.push_back({Pasteboard::kText, toBytes(text)});

@@ -13,12 +13,12 @@ namespace Util {
 class Clipboard {
  public:
   /// The id of a format, which is the four-character code itself.
-  static uint32_t RegisterFormat(String const& name, uint32_t code);
+  static uint32_t RegisterFormat(const String& name, uint32_t code);
 
   /// Replaces everything by the bytes under their format and by the text. What is empty or has no format is
   /// left out; when nothing remains, the clipboard keeps what it has.
-  static void SetData(void* owner, checked_value<unsigned int> format, std::vector<uint8_t> const& bytes,
-                      String const& text);
+  static void SetData(void* owner, checked_value<unsigned int> format, const std::vector<uint8_t>& bytes,
+                      const String& text);
 
   static bool HasData(uint32_t format);
   /// The whole text, whatever the greatest length.

@@ -48,7 +48,7 @@ void Tic();
 void Toc(const char* logPath);
 
 /// Fills in how `Toc` shows its alert; without it there is none.
-using TocAlert = void (*)(String const& message);
+using TocAlert = void (*)(const String& message);
 void SetTocAlert(TocAlert alert);
 
 }  // namespace Util

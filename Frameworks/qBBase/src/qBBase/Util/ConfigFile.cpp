@@ -22,23 +22,23 @@ namespace Store = Platform::Preferences;
 constexpr size_t kLargestData = 1'000'000;
 
 /// The store takes valid UTF-8 only; anything else becomes the empty text.
-std::string toStore(String const& text) {
+std::string toStore(const String& text) {
   std::string bytes = text.CStr();
   return Platform::utf8ToUtf16(bytes) ? bytes : std::string();
 }
 
-std::optional<Store::Value> read(String const& domain, String const& key) {
+std::optional<Store::Value> read(const String& domain, const String& key) {
   return Store::get(toStore(domain), toStore(ConfigFile::NormalizeKey(key)));
 }
 
-void write(String const& domain, String const& key, std::optional<Store::Value> value,
+void write(const String& domain, const String& key, std::optional<Store::Value> value,
            Store::Scope scope = Store::Scope::kAnyHost) {
   Store::set(toStore(domain), toStore(ConfigFile::NormalizeKey(key)), std::move(value), scope);
 }
 
 /// A number of any type that the wanted one can hold without loss. Booleans are no numbers here.
 template <typename Wanted>
-std::optional<Wanted> toInteger(std::optional<Store::Value> const& value) {
+std::optional<Wanted> toInteger(const std::optional<Store::Value>& value) {
   using Limits = std::numeric_limits<Wanted>;
   if (!value) return {};
   if (auto* number = std::get_if<int32_t>(&*value)) return *number;
@@ -74,21 +74,21 @@ struct KeyParts {
   String leaf;
 };
 
-KeyParts splitKey(String const& key) {
+KeyParts splitKey(const String& key) {
   const checked_value<unsigned> separator = key.ReverseFind('/');
   if (!separator) return {"", key};
   return {key.Left(*separator), key.Mid(*separator + 1)};
 }
 
-String listedFolder(String const& path) {
+String listedFolder(const String& path) {
   String folder = ConfigFile::NormalizeKey(path);
   return folder.EndsWith("/") ? folder.Left(folder.Length() - 1) : folder;
 }
 
-std::set<String> allKeys(String const& domain) {
+std::set<String> allKeys(const String& domain) {
   std::set<String> keys;
   for (Store::Scope scope : {Store::Scope::kThisHost, Store::Scope::kAnyHost}) {
-    for (std::string const& key : Store::keys(toStore(domain), scope)) {
+    for (const std::string& key : Store::keys(toStore(domain), scope)) {
       keys.insert(ConfigFile::NormalizeKey(CFStringToString(key)));
     }
   }
@@ -101,17 +101,17 @@ ConfigFile::~ConfigFile() {
   ConfigFile::Synchronize();
 }
 
-String ConfigFile::NormalizeKey(String const& key) {
+String ConfigFile::NormalizeKey(const String& key) {
   String normal = key;
   while (normal.Find("//")) normal = normal.Replace("//", "/");
   return normal;
 }
 
-void ConfigFile::GetSubKeys(String const& path, std::vector<String>& names) const {
+void ConfigFile::GetSubKeys(const String& path, std::vector<String>& names) const {
   const String parent = listedFolder(path);
   const String prefix = parent.IsEmpty() ? parent : parent + "/";
   std::set<String> found;
-  for (String const& key : allKeys(m_domain)) {
+  for (const String& key : allKeys(m_domain)) {
     const String folder = splitKey(key).folder;
     if (!folder.StartsWith(prefix, false)) continue;
     const String below = folder.Mid(prefix.Length());
@@ -121,86 +121,86 @@ void ConfigFile::GetSubKeys(String const& path, std::vector<String>& names) cons
   names.assign(found.begin(), found.end());
 }
 
-void ConfigFile::GetKeys(String const& path, std::vector<String>& names) const {
+void ConfigFile::GetKeys(const String& path, std::vector<String>& names) const {
   const String parent = listedFolder(path).ToLower();
   names.clear();
-  for (String const& key : allKeys(m_domain)) {
+  for (const String& key : allKeys(m_domain)) {
     const KeyParts parts = splitKey(key);
     if (parts.folder.ToLower() == parent) names.push_back(parts.leaf);
   }
 }
 
-String ConfigFile::GetString(String const& key, String const& defaultValue) const {
+String ConfigFile::GetString(const String& key, const String& defaultValue) const {
   const std::optional<Store::Value> value = read(m_domain, key);
   auto* text = value ? std::get_if<std::string>(&*value) : nullptr;
   return text ? CFStringToString(*text) : defaultValue;
 }
 
-void ConfigFile::SetString(String const& key, String const& value) {
+void ConfigFile::SetString(const String& key, const String& value) {
   write(m_domain, key, toStore(value));
 }
 
-float ConfigFile::GetFloat(String const& key, float defaultValue) const {
+float ConfigFile::GetFloat(const String& key, float defaultValue) const {
   std::vector<uint8_t> bytes;
   if (!GetData(key, bytes)) return defaultValue;
   const std::optional<float> value = toFloat(std::move(bytes));
   return value && std::isfinite(*value) ? *value : defaultValue;
 }
 
-void ConfigFile::SetFloat(String const& key, float value) {
+void ConfigFile::SetFloat(const String& key, float value) {
   if (!std::isfinite(value)) return;
   std::vector<uint8_t> bytes(8);
   std::memcpy(bytes.data() + 4, &value, sizeof(value));
   SetData(key, bytes);
 }
 
-bool ConfigFile::GetBool(String const& key, bool defaultValue) const {
+bool ConfigFile::GetBool(const String& key, bool defaultValue) const {
   const std::optional<int32_t> value = toInteger<int32_t>(read(m_domain, key));
   return value ? *value != 0 : defaultValue;
 }
 
-bool ConfigFile::SetBool(String const& key, bool value) {
+bool ConfigFile::SetBool(const String& key, bool value) {
   return SetInt(key, value ? 1 : 0);
 }
 
-int ConfigFile::GetInt(String const& key, int defaultValue) const {
+int ConfigFile::GetInt(const String& key, int defaultValue) const {
   return toInteger<int32_t>(read(m_domain, key)).value_or(defaultValue);
 }
 
-bool ConfigFile::SetInt(String const& key, int value) {
+bool ConfigFile::SetInt(const String& key, int value) {
   write(m_domain, key, int32_t{value});
   return true;
 }
 
-void ConfigFile::SetIntForUserAndHost(String const& key, int value) {
+void ConfigFile::SetIntForUserAndHost(const String& key, int value) {
   write(m_domain, key, int32_t{value}, Store::Scope::kThisHost);
 }
 
-void ConfigFile::SetStringForUserAndHost(String const& key, String const& value) {
+void ConfigFile::SetStringForUserAndHost(const String& key, const String& value) {
   write(m_domain, key, toStore(value), Store::Scope::kThisHost);
 }
 
-void ConfigFile::RemoveForUserAndHost(String const& key) {
+void ConfigFile::RemoveForUserAndHost(const String& key) {
   write(m_domain, key, {}, Store::Scope::kThisHost);
 }
 
-int64_t ConfigFile::GetInt64(String const& key, int64_t defaultValue) const {
+int64_t ConfigFile::GetInt64(const String& key, int64_t defaultValue) const {
   return toInteger<int64_t>(read(m_domain, key)).value_or(defaultValue);
 }
 
-void ConfigFile::SetInt64(String const& key, int64_t value) {
+void ConfigFile::SetInt64(const String& key, int64_t value) {
   write(m_domain, key, value);
 }
 
-unsigned int ConfigFile::GetUInt(String const& key, unsigned int defaultValue) const {
+unsigned int ConfigFile::GetUInt(const String& key, unsigned int defaultValue) const {
   return static_cast<unsigned int>(GetInt(key, static_cast<int>(defaultValue)));
 }
 
-bool ConfigFile::SetUInt(String const& key, unsigned int value) {
+bool ConfigFile::SetUInt(const String& key, unsigned int value) {
   return SetInt(key, static_cast<int>(value));
 }
 
-bool ConfigFile::GetData(String const& key, std::vector<uint8_t>& bytes) const {
+bool ConfigFile::GetData(const String& key, std::vector<uint8_t>& bytes) const {
   std::optional<Store::Value> value = read(m_domain, key);
   auto* data = value ? std::get_if<Store::Data>(&*value) : nullptr;
   const bool accepted = data && !data->empty() && data->size() <= kLargestData;
@@ -208,22 +208,22 @@ bool ConfigFile::GetData(String const& key, std::vector<uint8_t>& bytes) const {
   return accepted;
 }
 
-bool ConfigFile::SetData(String const& key, const void* data, unsigned int size) {
+bool ConfigFile::SetData(const String& key, const void* data, unsigned int size) {
   if (!data && size > 0) return false;
   auto* bytes = static_cast<const uint8_t*>(data);
   write(m_domain, key, Store::Data(bytes, bytes + size));
   return true;
 }
 
-bool ConfigFile::SetData(String const& key, std::vector<uint8_t> const& bytes) {
+bool ConfigFile::SetData(const String& key, const std::vector<uint8_t>& bytes) {
   return SetData(key, bytes.data(), static_cast<unsigned int>(bytes.size()));
 }
 
-void ConfigFile::Remove(String const& key) {
+void ConfigFile::Remove(const String& key) {
   write(m_domain, key, {});
 }
 
-void ConfigFile::CopyKeyFrom(String const& key, ConfigFile const& source) {
+void ConfigFile::CopyKeyFrom(const String& key, const ConfigFile& source) {
   const std::string name = toStore(key);
   std::optional<Store::Value> value = Store::get(toStore(source.m_domain), name);
   if (value) Store::set(toStore(m_domain), name, std::move(value));

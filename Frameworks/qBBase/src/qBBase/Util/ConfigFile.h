@@ -18,50 +18,50 @@ namespace Util {
 /// of another type reads as the default.
 class ConfigFile : public noncopyable {
  public:
-  explicit ConfigFile(String const& domain) : m_domain(domain) {}
+  explicit ConfigFile(const String& domain) : m_domain(domain) {}
 
   virtual String GetDomain() const { return m_domain; }
 
   /// The names of the folders, or of the keys, that lie directly in a folder; the empty path is the top.
-  virtual void GetSubKeys(String const& path, std::vector<String>& names) const;
-  virtual void GetKeys(String const& path, std::vector<String>& names) const;
+  virtual void GetSubKeys(const String& path, std::vector<String>& names) const;
+  virtual void GetKeys(const String& path, std::vector<String>& names) const;
 
-  virtual String GetString(String const& key, String const& defaultValue) const;
-  virtual void SetString(String const& key, String const& value);
+  virtual String GetString(const String& key, const String& defaultValue) const;
+  virtual void SetString(const String& key, const String& value);
   /// Only finite numbers are written and read.
-  virtual float GetFloat(String const& key, float defaultValue) const;
-  virtual void SetFloat(String const& key, float value);
-  virtual bool GetBool(String const& key, bool defaultValue) const;
-  virtual bool SetBool(String const& key, bool value);
-  virtual int GetInt(String const& key, int defaultValue) const;
-  virtual bool SetInt(String const& key, int value);
+  virtual float GetFloat(const String& key, float defaultValue) const;
+  virtual void SetFloat(const String& key, float value);
+  virtual bool GetBool(const String& key, bool defaultValue) const;
+  virtual bool SetBool(const String& key, bool value);
+  virtual int GetInt(const String& key, int defaultValue) const;
+  virtual bool SetInt(const String& key, int value);
 
   /// For this machine only, where the user's folders are shared by several.
-  virtual void SetIntForUserAndHost(String const& key, int value);
-  virtual void SetStringForUserAndHost(String const& key, String const& value);
-  virtual void RemoveForUserAndHost(String const& key);
+  virtual void SetIntForUserAndHost(const String& key, int value);
+  virtual void SetStringForUserAndHost(const String& key, const String& value);
+  virtual void RemoveForUserAndHost(const String& key);
 
-  virtual int64_t GetInt64(String const& key, int64_t defaultValue) const;
-  virtual void SetInt64(String const& key, int64_t value);
-  virtual unsigned int GetUInt(String const& key, unsigned int defaultValue) const;
-  virtual bool SetUInt(String const& key, unsigned int value);
+  virtual int64_t GetInt64(const String& key, int64_t defaultValue) const;
+  virtual void SetInt64(const String& key, int64_t value);
+  virtual unsigned int GetUInt(const String& key, unsigned int defaultValue) const;
+  virtual bool SetUInt(const String& key, unsigned int value);
 
   /// 1 to 1,000,000 bytes; otherwise false, and `bytes` is emptied.
-  virtual bool GetData(String const& key, std::vector<uint8_t>& bytes) const;
-  virtual bool SetData(String const& key, const void* data, unsigned int size);
-  virtual bool SetData(String const& key, std::vector<uint8_t> const& bytes);
+  virtual bool GetData(const String& key, std::vector<uint8_t>& bytes) const;
+  virtual bool SetData(const String& key, const void* data, unsigned int size);
+  virtual bool SetData(const String& key, const std::vector<uint8_t>& bytes);
 
-  virtual void Remove(String const& key);
+  virtual void Remove(const String& key);
   virtual void Reserved() {}
   /// Takes over the value of another domain, whatever its type, if there is one. The key is used as it is.
-  virtual void CopyKeyFrom(String const& key, ConfigFile const& source);
+  virtual void CopyKeyFrom(const String& key, const ConfigFile& source);
 
   /// Writes changes to the disk and picks up those of other processes.
   virtual void Synchronize();
   virtual ~ConfigFile();
 
   /// Folds several '/' in a row into one.
-  static String NormalizeKey(String const& key);
+  static String NormalizeKey(const String& key);
 
  private:
   const String m_domain;

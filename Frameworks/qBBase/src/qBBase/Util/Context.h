@@ -9,7 +9,7 @@ namespace Context {
 /// base does nothing then.
 class ContextBase {
  public:
-  explicit ContextBase(std::shared_ptr<void> const& object) : m_object(object) {}
+  explicit ContextBase(const std::shared_ptr<void>& object) : m_object(object) {}
   virtual ~ContextBase() = default;
 
   /// Called with the instance's DSP set whenever the instance is activated.

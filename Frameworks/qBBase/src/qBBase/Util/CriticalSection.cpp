@@ -2,7 +2,7 @@
 
 namespace Atomic {
 
-CriticalSection::CriticalSection(String const& name) : m_name(name), m_mutex(new pthread_mutex_t) {
+CriticalSection::CriticalSection(const String& name) : m_name(name), m_mutex(new pthread_mutex_t) {
   pthread_mutexattr_t attributes;
   pthread_mutexattr_init(&attributes);
   pthread_mutexattr_settype(&attributes, PTHREAD_MUTEX_RECURSIVE);

@@ -15,7 +15,7 @@ namespace Atomic {
 class CriticalSection : public noncopyable {
  public:
   /// The name tells the lock's owner in a debugger.
-  explicit CriticalSection(String const& name);
+  explicit CriticalSection(const String& name);
   ~CriticalSection();
 
   void Lock();

@@ -88,8 +88,8 @@ class DataStream : public noncopyable {
   virtual DataStream& operator<<(unsigned long value) = 0;
   virtual DataStream& operator<<(float value) = 0;
   virtual DataStream& operator<<(double value) = 0;
-  virtual DataStream& operator<<(String const& text) = 0;
-  virtual DataStream& operator<<(std::vector<uint8_t> const& bytes) = 0;
+  virtual DataStream& operator<<(const String& text) = 0;
+  virtual DataStream& operator<<(const std::vector<uint8_t>& bytes) = 0;
   virtual void Write(unsigned int count, const void* source) = 0;
 
   virtual bool AtEnd() const = 0;

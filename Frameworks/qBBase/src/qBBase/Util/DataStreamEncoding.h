@@ -10,8 +10,8 @@ namespace Util {
 /// The encoding of values, shared by the streams. `Stream` derives from this class and moves the bytes:
 ///
 ///     template <typename T> void readValue(T& value);
-///     template <typename T> void writeValue(T value, T const& stored);
-///     void writeText(String const& text);
+///     template <typename T> void writeValue(T value, const T& stored);
+///     void writeText(const String& text);
 ///
 /// `stored` is `value` in the byte order of the stream, and `text` is never empty.
 template <typename Stream>
@@ -57,7 +57,7 @@ class DataStreamEncoding : public DataStream {
   DataStream& operator<<(float value) override { return insert(value); }
   DataStream& operator<<(double value) override { return insert(value); }
 
-  DataStream& operator<<(String const& text) override {
+  DataStream& operator<<(const String& text) override {
     if (m_stringLengthPrefix) *this << text.Length();
     if (!text.IsEmpty()) stream().writeText(text);
     return *this;

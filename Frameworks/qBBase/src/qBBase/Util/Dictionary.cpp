@@ -11,7 +11,7 @@ namespace Util {
 namespace {
 
 /// Absent for an unknown type; throws `Json::Exception` for a value that doesn't fit its type.
-checked_value<DictionaryValue> valueFromJSON(std::string const& type, Json::Value const& value) {
+checked_value<DictionaryValue> valueFromJSON(const std::string& type, const Json::Value& value) {
   if (type == "Float") return DictionaryValue(JSONToFloat(value));
   if (type == "UInt") return DictionaryValue(static_cast<unsigned int>(value.asUInt()));
   if (type == "Int") return DictionaryValue(static_cast<int>(value.asInt()));
@@ -39,10 +39,10 @@ struct ToJSON : boost::static_visitor<Json::Value> {
     return entry("Float", std::isfinite(value) ? Json::Value(double{value}) : Json::Value());
   }
   Json::Value operator()(bool value) const { return entry("Bool", value); }
-  Json::Value operator()(String const& text) const {
+  Json::Value operator()(const String& text) const {
     return entry("String", std::string(text.CStr(), text.Length()));
   }
-  Json::Value operator()(std::vector<uint8_t> const& bytes) const {
+  Json::Value operator()(const std::vector<uint8_t>& bytes) const {
     return entry("Base64", Base64Encode(bytes).CStr());
   }
   Json::Value operator()(Dictionary& nested) const {
@@ -59,18 +59,18 @@ checked_value<Dictionary> ParseJSONDictionary(const uint8_t* data, unsigned int 
   return JSONToDictionary(document);
 }
 
-checked_value<Dictionary> JSONToDictionary(Json::Value const& value) try {
+checked_value<Dictionary> JSONToDictionary(const Json::Value& value) try {
   if (!value.isObject()) return {};
   Dictionary result;
-  for (std::string const& name : value.getMemberNames()) {
-    Json::Value const& entry = value[name];
+  for (const std::string& name : value.getMemberNames()) {
+    const Json::Value& entry = value[name];
     if (!entry.isObject() || !entry.isMember("Type") || !entry.isMember("Value")) return {};
     const checked_value<DictionaryValue> item = valueFromJSON(entry["Type"].asString(), entry["Value"]);
     if (!item) return {};
     result[String(name)] = *item;
   }
   return result;
-} catch (Json::Exception const&) {
+} catch (const Json::Exception&) {
   return {};
 }
 

@@ -26,18 +26,18 @@ class DictionaryWriter {
  public:
   virtual ~DictionaryWriter() = default;
 
-  virtual void WriteBool(String const& key, bool value) = 0;
-  virtual void WriteFloat(String const& key, float value) = 0;
-  virtual void WriteUInt(String const& key, unsigned int value) = 0;
-  virtual void WriteInt(String const& key, int value) = 0;
-  virtual void WriteString(String const& key, String const& text) = 0;
-  virtual void WriteBase64(String const& key, const uint8_t* data, unsigned int count) = 0;
+  virtual void WriteBool(const String& key, bool value) = 0;
+  virtual void WriteFloat(const String& key, float value) = 0;
+  virtual void WriteUInt(const String& key, unsigned int value) = 0;
+  virtual void WriteInt(const String& key, int value) = 0;
+  virtual void WriteString(const String& key, const String& text) = 0;
+  virtual void WriteBase64(const String& key, const uint8_t* data, unsigned int count) = 0;
 
   /// Later entries go into the nested dictionary, until it is ended. It starts empty, also when the key was
   /// there.
-  virtual void BeginDictionary(String const& key) = 0;
+  virtual void BeginDictionary(const String& key) = 0;
   /// Ends the innermost dictionary, whatever the key.
-  virtual void EndDictionary(String const& key) = 0;
+  virtual void EndDictionary(const String& key) = 0;
 
   /// The whole dictionary as text, ending with a line feed.
   virtual std::string GetText() const = 0;
@@ -46,16 +46,16 @@ class DictionaryWriter {
 /// Receives the entries of a dictionary while a reader walks it, sorted by key.
 class DictionaryActions {
  public:
-  virtual void OnFloat(String const& key, float value) = 0;
-  virtual void OnBool(String const& key, bool value) = 0;
-  virtual void OnUInt(String const& key, unsigned int value) = 0;
-  virtual void OnInt(String const& key, int value) = 0;
-  virtual void OnString(String const& key, String text) = 0;
-  virtual void OnBase64(String const& key, std::vector<uint8_t> const& bytes) = 0;
+  virtual void OnFloat(const String& key, float value) = 0;
+  virtual void OnBool(const String& key, bool value) = 0;
+  virtual void OnUInt(const String& key, unsigned int value) = 0;
+  virtual void OnInt(const String& key, int value) = 0;
+  virtual void OnString(const String& key, String text) = 0;
+  virtual void OnBase64(const String& key, const std::vector<uint8_t>& bytes) = 0;
 
   /// Returns who receives the nested entries and their `EndDictionary`; null: this object itself.
-  virtual std::shared_ptr<DictionaryActions> BeginDictionary(String const& key) = 0;
-  virtual void EndDictionary(String const& key) = 0;
+  virtual std::shared_ptr<DictionaryActions> BeginDictionary(const String& key) = 0;
+  virtual void EndDictionary(const String& key) = 0;
   /// Follows the `EndDictionary` of a receiver that this object has handed out.
   virtual void ChildFinished(std::shared_ptr<DictionaryActions> child) = 0;
 
@@ -68,7 +68,7 @@ class DictionaryReader {
   /// False when the text is damaged anywhere: cut, a value of the wrong type or out of its range, nested too
   /// deeply. The receiver then gets no call at all. The last byte is taken for the line feed that ends every
   /// text, and not read.
-  virtual bool Read(std::shared_ptr<DictionaryActions> actions, std::vector<uint8_t> const& bytes) = 0;
+  virtual bool Read(std::shared_ptr<DictionaryActions> actions, const std::vector<uint8_t>& bytes) = 0;
   /// Walks what was read last once more.
   virtual bool ReadDocument(std::shared_ptr<DictionaryActions> actions) = 0;
 
@@ -91,7 +91,7 @@ struct Dictionary : std::map<String, DictionaryValue> {};
 /// Absent for damaged text; no text at all is an empty dictionary. As with readers, the last byte isn't read.
 checked_value<Dictionary> ParseJSONDictionary(const uint8_t* data, unsigned int count);
 /// Absent when any entry is malformed. A malformed nested dictionary comes out empty.
-checked_value<Dictionary> JSONToDictionary(Json::Value const& value);
+checked_value<Dictionary> JSONToDictionary(const Json::Value& value);
 Json::Value DictionaryToJSON(Dictionary dictionary);
 std::string DictionaryToJSONText(Dictionary dictionary);
 

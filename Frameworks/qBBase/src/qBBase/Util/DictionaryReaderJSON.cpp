@@ -10,21 +10,21 @@ namespace {
 
 /// A walk with this one finds every fault of a document before the real receiver hears of it.
 class NoActions : public DictionaryActions {
-  void OnFloat(String const&, float) override {}
-  void OnBool(String const&, bool) override {}
-  void OnUInt(String const&, unsigned int) override {}
-  void OnInt(String const&, int) override {}
-  void OnString(String const&, String) override {}
-  void OnBase64(String const&, std::vector<uint8_t> const&) override {}
-  std::shared_ptr<DictionaryActions> BeginDictionary(String const&) override { return nullptr; }
-  void EndDictionary(String const&) override {}
+  void OnFloat(const String&, float) override {}
+  void OnBool(const String&, bool) override {}
+  void OnUInt(const String&, unsigned int) override {}
+  void OnInt(const String&, int) override {}
+  void OnString(const String&, String) override {}
+  void OnBase64(const String&, const std::vector<uint8_t>&) override {}
+  std::shared_ptr<DictionaryActions> BeginDictionary(const String&) override { return nullptr; }
+  void EndDictionary(const String&) override {}
   void ChildFinished(std::shared_ptr<DictionaryActions>) override {}
 };
 
 }  // namespace
 
 bool DictionaryReaderJSON::Read(std::shared_ptr<DictionaryActions> actions,
-                                std::vector<uint8_t> const& bytes) {
+                                const std::vector<uint8_t>& bytes) {
   m_document = Json::Value();
   if (!bytes.empty()) {
     const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size() - 1);
@@ -38,7 +38,7 @@ bool DictionaryReaderJSON::ReadDocument(std::shared_ptr<DictionaryActions> actio
   if (!m_document.isObject()) return false;
   try {
     walk(std::make_shared<NoActions>());
-  } catch (Json::Exception const&) {
+  } catch (const Json::Exception&) {
     return false;
   }
   walk(std::move(actions));
@@ -70,16 +70,16 @@ void DictionaryReaderJSON::walk(std::shared_ptr<DictionaryActions> actions) {
   ReadObject(m_document);
 }
 
-void DictionaryReaderJSON::ReadObject(Json::Value const& object) {
-  for (std::string const& name : object.getMemberNames()) {
-    Json::Value const& entry = object[name];
+void DictionaryReaderJSON::ReadObject(const Json::Value& object) {
+  for (const std::string& name : object.getMemberNames()) {
+    const Json::Value& entry = object[name];
     if (entry.isObject() && entry.isMember("Type") && entry.isMember("Value")) {
       ReadEntry(String(name), entry["Type"], entry["Value"]);
     }
   }
 }
 
-void DictionaryReaderJSON::ReadEntry(String const& key, Json::Value const& type, Json::Value const& value) {
+void DictionaryReaderJSON::ReadEntry(const String& key, const Json::Value& type, const Json::Value& value) {
   const std::string name = type.asString();
   const std::shared_ptr<DictionaryActions> actions = GetCurrentActions();
   if (name == "Float") {
@@ -99,14 +99,14 @@ void DictionaryReaderJSON::ReadEntry(String const& key, Json::Value const& type,
   }
 }
 
-void DictionaryReaderJSON::ReadBase64(String const& key, Json::Value const& value) {
+void DictionaryReaderJSON::ReadBase64(const String& key, const Json::Value& value) {
   if (!value.isString()) return;
   std::vector<uint8_t> bytes;
   Base64Decode(String(value.asString()), bytes);
   GetCurrentActions()->OnBase64(key, bytes);
 }
 
-void DictionaryReaderJSON::ReadDictionary(String const& key, Json::Value const& value) {
+void DictionaryReaderJSON::ReadDictionary(const String& key, const Json::Value& value) {
   const std::shared_ptr<DictionaryActions> child = GetCurrentActions()->BeginDictionary(key);
   if (child) PushActions(child);
   ReadObject(value);

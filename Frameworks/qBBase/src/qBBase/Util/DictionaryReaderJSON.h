@@ -14,9 +14,9 @@ class DictionaryReaderJSON : public DictionaryReader {
  public:
   DictionaryReaderJSON() = default;
   /// For `ReadDocument`, without a text.
-  explicit DictionaryReaderJSON(Json::Value const& document) : m_document(document) {}
+  explicit DictionaryReaderJSON(const Json::Value& document) : m_document(document) {}
 
-  bool Read(std::shared_ptr<DictionaryActions> actions, std::vector<uint8_t> const& bytes) override;
+  bool Read(std::shared_ptr<DictionaryActions> actions, const std::vector<uint8_t>& bytes) override;
   bool ReadDocument(std::shared_ptr<DictionaryActions> actions) override;
 
   void PushActions(std::shared_ptr<DictionaryActions> actions) override;
@@ -26,10 +26,10 @@ class DictionaryReaderJSON : public DictionaryReader {
 
  private:
   void walk(std::shared_ptr<DictionaryActions> actions);
-  void ReadObject(Json::Value const& object);
-  void ReadEntry(String const& key, Json::Value const& type, Json::Value const& value);
-  void ReadBase64(String const& key, Json::Value const& value);
-  void ReadDictionary(String const& key, Json::Value const& value);
+  void ReadObject(const Json::Value& object);
+  void ReadEntry(const String& key, const Json::Value& type, const Json::Value& value);
+  void ReadBase64(const String& key, const Json::Value& value);
+  void ReadDictionary(const String& key, const Json::Value& value);
 
   std::vector<std::shared_ptr<DictionaryActions>> m_actionsStack;
   Json::Value m_document;

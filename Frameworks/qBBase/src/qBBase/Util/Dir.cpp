@@ -20,7 +20,7 @@ namespace {
 using Code = Exception::FileIO::Code;
 
 /// Makes one folder; false when something is there already.
-bool makeFolder(Dir const& dir, String const& path) {
+bool makeFolder(const Dir& dir, const String& path) {
   const int result = mkdir(path.CStr(), 0755);
   if (result == 0) return true;
   const int error = errno;
@@ -32,14 +32,14 @@ bool makeFolder(Dir const& dir, String const& path) {
 /// Folder names to look for: the text before and after the first '*', in lower case.
 class Pattern {
  public:
-  explicit Pattern(String const& pattern) {
+  explicit Pattern(const String& pattern) {
     const String text = pattern.IsEmpty() ? String("*") : pattern.ToLower();
     const checked_value<unsigned> star = text.Find('*');
     m_prefix = star ? text.Left(*star) : text;
     if (star) m_suffix = text.Mid(*star + 1);
   }
 
-  bool matches(String const& name) const {
+  bool matches(const String& name) const {
     const String folded = name.ToLower();
     return folded.StartsWith(m_prefix) && folded.EndsWith(m_suffix);
   }
@@ -51,11 +51,11 @@ class Pattern {
 
 enum class Kind { kFiles, kFolders, kAll };
 
-using EntryPath = std::function<String(String const& name)>;
+using EntryPath = std::function<String(const String& name)>;
 
 /// Adds the matching names of one kind and sorts all names, unless the folder can't be read.
-void list(String const& folder, EntryPath const& entryPath, std::vector<String>& names,
-          String const& patternText, Kind kind) {
+void list(const String& folder, const EntryPath& entryPath, std::vector<String>& names,
+          const String& patternText, Kind kind) {
   std::unique_ptr<DIR, int (*)(DIR*)> stream(opendir(folder.CStr()), &closedir);
   if (!stream) return;
   const Pattern pattern(patternText);
@@ -70,18 +70,18 @@ void list(String const& folder, EntryPath const& entryPath, std::vector<String>&
   std::sort(names.begin(), names.end());
 }
 
-void listMember(Dir const& dir, std::vector<String>& names, String const& pattern, bool append, Kind kind) {
+void listMember(const Dir& dir, std::vector<String>& names, const String& pattern, bool append, Kind kind) {
   if (!append) names.clear();
   if (!dir.Exists()) return;
-  auto entryPath = [&](String const& name) { return Path::ToNative(Path::Concat(dir.GetPath(), name)); };
+  auto entryPath = [&](const String& name) { return Path::ToNative(Path::Concat(dir.GetPath(), name)); };
   list(Path::Normalize(dir.GetPath()), entryPath, names, pattern, kind);
 }
 
-void listStatic(String const& folder, std::vector<String>& names, String const& pattern, bool append,
+void listStatic(const String& folder, std::vector<String>& names, const String& pattern, bool append,
                 Kind kind) {
   if (!append) names.clear();
   list(
-      folder, [&](String const& name) { return folder + "/" + name; }, names, pattern, kind);
+      folder, [&](const String& name) { return folder + "/" + name; }, names, pattern, kind);
 }
 
 }  // namespace
@@ -114,7 +114,7 @@ void Dir::Remove() {
   }
 }
 
-void Dir::Rename(String const& newPath) {
+void Dir::Rename(const String& newPath) {
   if (std::rename(Path::Normalize(m_path).CStr(), Path::Normalize(newPath).CStr()) != 0) {
     QB_THROW(Exception::FileIO("rename() failed", *this, Code::kRenameError));
   }
@@ -128,20 +128,20 @@ bool Dir::GetFreeSpace(uint64_t& bytes) const {
   return true;
 }
 
-void Dir::ListFiles(std::vector<String>& names, String const& pattern, bool append, bool includeAll) const {
+void Dir::ListFiles(std::vector<String>& names, const String& pattern, bool append, bool includeAll) const {
   listMember(*this, names, pattern, append, includeAll ? Kind::kAll : Kind::kFiles);
 }
 
-void Dir::ListFolders(std::vector<String>& names, String const& pattern, bool append) const {
+void Dir::ListFolders(std::vector<String>& names, const String& pattern, bool append) const {
   listMember(*this, names, pattern, append, Kind::kFolders);
 }
 
-void Dir::ListFiles(String const& folder, std::vector<String>& names, String const& pattern, bool append,
+void Dir::ListFiles(const String& folder, std::vector<String>& names, const String& pattern, bool append,
                     bool includeAll) {
   listStatic(folder, names, pattern, append, includeAll ? Kind::kAll : Kind::kFiles);
 }
 
-void Dir::ListFolders(String const& folder, std::vector<String>& names, String const& pattern, bool append) {
+void Dir::ListFolders(const String& folder, std::vector<String>& names, const String& pattern, bool append) {
   listStatic(folder, names, pattern, append, Kind::kFolders);
 }
 

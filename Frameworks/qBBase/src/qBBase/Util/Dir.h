@@ -15,10 +15,10 @@ namespace Util {
 /// replace what `names` holds.
 class Dir {
  public:
-  explicit Dir(String const& path) : m_path(path) {}
+  explicit Dir(const String& path) : m_path(path) {}
 
-  String const& GetPath() const { return m_path; }
-  void SetPath(String const& path) { m_path = path; }
+  const String& GetPath() const { return m_path; }
+  void SetPath(const String& path) { m_path = path; }
 
   bool Exists() const;
   /// Makes the folder, with `withParents` also the folders above it; the path must then begin with "/" or
@@ -28,17 +28,17 @@ class Dir {
   /// Does nothing when there is no such folder, and fails when it isn't empty.
   void Remove();
   /// This object takes the new path.
-  void Rename(String const& newPath);
+  void Rename(const String& newPath);
   /// The bytes that the user may still fill on the volume.
   bool GetFreeSpace(uint64_t& bytes) const;
 
   /// Regular files, or with `includeAll` all entries.
-  void ListFiles(std::vector<String>& names, String const& pattern, bool append, bool includeAll) const;
-  void ListFolders(std::vector<String>& names, String const& pattern, bool append) const;
+  void ListFiles(std::vector<String>& names, const String& pattern, bool append, bool includeAll) const;
+  void ListFolders(std::vector<String>& names, const String& pattern, bool append) const;
   /// The same for a path that goes to the operating system as it is.
-  static void ListFiles(String const& folder, std::vector<String>& names, String const& pattern, bool append,
+  static void ListFiles(const String& folder, std::vector<String>& names, const String& pattern, bool append,
                         bool includeAll);
-  static void ListFolders(String const& folder, std::vector<String>& names, String const& pattern,
+  static void ListFolders(const String& folder, std::vector<String>& names, const String& pattern,
                           bool append);
 
  private:

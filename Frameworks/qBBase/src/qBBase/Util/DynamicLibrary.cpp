@@ -11,14 +11,14 @@
 namespace Util {
 namespace {
 
-String preparePath(String const& path, DynamicLibrary::Form form) {
+String preparePath(const String& path, DynamicLibrary::Form form) {
   if (path.IsEmpty() || form == DynamicLibrary::Form::kPlainAsGiven) return path;
   return form == DynamicLibrary::Form::kBundle ? Path::Normalize(path) : Path::ToNative(path);
 }
 
 }  // namespace
 
-DynamicLibrary::DynamicLibrary(String const& path, Form form)
+DynamicLibrary::DynamicLibrary(const String& path, Form form)
     : m_path(preparePath(path, form)), m_isBundle(form == Form::kBundle) {}
 
 bool DynamicLibrary::Load() {
@@ -29,7 +29,7 @@ bool DynamicLibrary::Load() {
   return m_handle != nullptr;
 }
 
-void* DynamicLibrary::GetFunction(String const& name) const {
+void* DynamicLibrary::GetFunction(const String& name) const {
   return m_handle ? dlsym(m_handle, name.CStr()) : nullptr;
 }
 

@@ -15,7 +15,7 @@ class DynamicLibrary : public noncopyable {
     kBundle
   };
 
-  DynamicLibrary(String const& path, Form form);
+  DynamicLibrary(const String& path, Form form);
   /// Unloads the library.
   ~DynamicLibrary() { Unload(); }
 
@@ -23,7 +23,7 @@ class DynamicLibrary : public noncopyable {
   /// True when the library is loaded afterwards.
   bool Load();
   /// Null when there is no such function, or no library.
-  void* GetFunction(String const& name) const;
+  void* GetFunction(const String& name) const;
   void Unload();
 
  private:

@@ -17,14 +17,14 @@ class Base {
   /// Several lines for developers: the message and the place of the throw. Derived classes append their part.
   virtual String GetDescription() const;
 
-  String const& GetMessage() const { return m_message; }
+  const String& GetMessage() const { return m_message; }
 
   /// Notes the statement that throws; `QB_THROW` does so.
   void SetThrowSite(const char* file, int line);
 
  protected:
-  Base(Base const&) = default;
-  Base& operator=(Base const&) = default;
+  Base(const Base&) = default;
+  Base& operator=(const Base&) = default;
 
  private:
   String m_message;
@@ -68,12 +68,12 @@ class FileIO : public ::Exception::Base {
   // Templates, so that the path is asked for where `File` and `Dir` are complete: both throw this class
   // themselves.
   template <std::same_as<File> F>
-  FileIO(String const& message, F const& file, uint32_t code)
+  FileIO(const String& message, const F& file, uint32_t code)
       : Base(message), m_filePath(file.GetPath()), m_code(code) {}
   template <std::same_as<Dir> D>
-  FileIO(String const& message, D const& folder, uint32_t code)
+  FileIO(const String& message, const D& folder, uint32_t code)
       : Base(message), m_folderPath(folder.GetPath()), m_code(code) {}
-  explicit FileIO(String const& message) : Base(message) {}
+  explicit FileIO(const String& message) : Base(message) {}
 
   String GetDescription() const override;
 

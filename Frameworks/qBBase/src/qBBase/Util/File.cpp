@@ -44,7 +44,7 @@ OpenMode chooseMode(uint32_t flags) {
   return append ? OpenMode{"a+", O_RDWR | O_CREAT | O_APPEND} : OpenMode{"r+", O_RDWR};
 }
 
-bool copyData(Descriptor const& from, Descriptor const& to) {
+bool copyData(const Descriptor& from, const Descriptor& to) {
   std::vector<char> buffer(1 << 18);
   for (;;) {
     const ssize_t count = read(from.get(), buffer.data(), buffer.size());
@@ -55,7 +55,7 @@ bool copyData(Descriptor const& from, Descriptor const& to) {
 }
 
 /// Access-control lists are among these attributes. What the other file system doesn't keep is left out.
-bool copyAttributes(Descriptor const& from, Descriptor const& to) {
+bool copyAttributes(const Descriptor& from, const Descriptor& to) {
   std::vector<char> names(XATTR_LIST_MAX);
   const ssize_t length = flistxattr(from.get(), names.data(), names.size());
   if (length < 0) return errno == ENOTSUP;
@@ -73,7 +73,7 @@ bool copyAttributes(Descriptor const& from, Descriptor const& to) {
 }
 
 /// The copy gets its name when it is complete, so a failure leaves an old destination as it was.
-bool copyFile(String const& source, String const& destination, bool replace) {
+bool copyFile(const String& source, const String& destination, bool replace) {
   Descriptor from(open(source.CStr(), O_RDONLY | O_CLOEXEC));
   struct stat sourceStatus, destinationStatus;
   if (!from || fstat(from.get(), &sourceStatus) != 0) return false;
@@ -152,7 +152,7 @@ bool File::Flush() {
   return m_stream && std::fflush(m_stream) == 0;
 }
 
-void File::SetPath(String const& path) {
+void File::SetPath(const String& path) {
   *this = File(path);
 }
 
@@ -245,19 +245,19 @@ void File::Remove(bool reportFailure) {
   }
 }
 
-void File::Rename(String const& newPath) {
+void File::Rename(const String& newPath) {
   if (std::rename(Path::ToNative(m_path).CStr(), Path::ToNative(newPath).CStr()) != 0) {
     QB_THROW(Exception::FileIO("Rename failed", *this, Code::kRenameError));
   }
 }
 
-void File::RenameNoReplace(String const& newPath) {
+void File::RenameNoReplace(const String& newPath) {
   if (!renameWithoutReplacing(Path::ToNative(m_path).CStr(), Path::ToNative(newPath).CStr())) {
     QB_THROW(Exception::FileIO("Rename failed", *this, Code::kRenameError));
   }
 }
 
-void File::Copy(File const& destination, int mode) {
+void File::Copy(const File& destination, int mode) {
   if (mode != 0 && mode != 1) return;
   if (!copyFile(Path::ToNative(m_path), Path::ToNative(destination.m_path), mode == 0)) {
     QB_THROW(Exception::FileIO("CopyFile failed", *this, Code::kRenameError));

@@ -31,13 +31,13 @@ class File {
   };
 
   File() = default;
-  explicit File(String const& path) : m_path(path) {}
+  explicit File(const String& path) : m_path(path) {}
   /// Closes the file if need be, whether that succeeds or not.
   ~File();
   File(File&& other) noexcept;
   File& operator=(File&& other) noexcept;
 
-  String const& GetPath() const { return m_path; }
+  const String& GetPath() const { return m_path; }
 
   bool Exists() const;
   bool IsWritable() const;
@@ -53,7 +53,7 @@ class File {
   uint32_t GetFileType() const { return 0; }
 
   /// Closes the file first.
-  void SetPath(String const& path);
+  void SetPath(const String& path);
 
   /// Takes the flags above. `kRead | kWrite` keeps what the file holds; `kWrite` or `kReadWrite` alone empty
   /// it.
@@ -71,12 +71,12 @@ class File {
   void Remove(bool reportFailure);
   /// Moves the file, or a folder, to a new path in one step and replaces a file that is there. This object
   /// keeps the old path.
-  void Rename(String const& newPath);
+  void Rename(const String& newPath);
   /// The same, but fails when there is something at the new path.
-  void RenameNoReplace(String const& newPath);
+  void RenameNoReplace(const String& newPath);
   /// Copies the data with permissions and extended attributes. Mode 0 replaces the destination, mode 1 fails
   /// when it exists, others do nothing.
-  void Copy(File const& destination, int mode);
+  void Copy(const File& destination, int mode);
   /// Moves the file, or a folder, to the user's trash.
   void MoveToTrash();
 

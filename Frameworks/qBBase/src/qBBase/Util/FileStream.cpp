@@ -2,7 +2,7 @@
 
 namespace Util {
 
-FileStream::FileStream(String const& path, unsigned int mode) : m_file(path) {
+FileStream::FileStream(const String& path, unsigned int mode) : m_file(path) {
   attempt([&] { m_file.Open(mode); }, [] { return String("Can't open file"); });
 }
 
@@ -29,7 +29,7 @@ void FileStream::Read(unsigned int count, void* destination) {
   attempt([&] { m_file.Read(destination, count); }, [&] { return describe("Can't read %1 bytes", count); });
 }
 
-DataStream& FileStream::operator<<(std::vector<uint8_t> const& bytes) {
+DataStream& FileStream::operator<<(const std::vector<uint8_t>& bytes) {
   const auto count = static_cast<unsigned int>(bytes.size());
   attempt([&] { m_file.Write(bytes.data(), count); },
           [&] { return describe("Can't insert %1 bytes", count); });
@@ -44,7 +44,7 @@ void FileStream::SetPosition(unsigned int position) {
   attempt([&] { m_file.Seek(position); }, [&] { return describe("Can't seek to %1", position); });
 }
 
-void FileStream::writeText(String const& text) {
+void FileStream::writeText(const String& text) {
   attempt([&] { m_file.Write(text.CStr(), text.Length()); },
           [&] { return describe("Can't insert %1", text); });
 }

@@ -14,7 +14,7 @@ namespace Util {
 class FileStream : public DataStreamEncoding<FileStream> {
  public:
   /// Opens the file with flags of `File::Open`.
-  FileStream(String const& path, unsigned int mode);
+  FileStream(const String& path, unsigned int mode);
 
   /// The destructor closes an open file as well, but keeps a failure to itself.
   void Close();
@@ -24,7 +24,7 @@ class FileStream : public DataStreamEncoding<FileStream> {
   DataStream& operator>>(String& text) override;
   DataStream& operator>>(std::vector<uint8_t>& bytes) override;
   void Read(unsigned int count, void* destination) override;
-  DataStream& operator<<(std::vector<uint8_t> const& bytes) override;
+  DataStream& operator<<(const std::vector<uint8_t>& bytes) override;
   void Write(unsigned int count, const void* source) override;
 
   /// True only after a read has run into the end, not at the last byte already.
@@ -44,7 +44,7 @@ class FileStream : public DataStreamEncoding<FileStream> {
   static void attempt(Operation operation, What what) {
     try {
       operation();
-    } catch (Exception::FileIO const& error) {
+    } catch (const Exception::FileIO& error) {
       QB_THROW(Exception::DataStreamIO(what() + ": " + error.GetDescription()));
     }
   }
@@ -54,10 +54,10 @@ class FileStream : public DataStreamEncoding<FileStream> {
     attempt([&] { m_file.Read(&value, sizeof(T)); }, [&] { return describe("Can't extract %1", value); });
   }
   template <typename T>
-  void writeValue(T value, T const& stored) {
+  void writeValue(T value, const T& stored) {
     attempt([&] { m_file.Write(&stored, sizeof(T)); }, [&] { return describe("Can't insert %1", value); });
   }
-  void writeText(String const& text);
+  void writeText(const String& text);
 
   template <typename T>
   static String describe(const char* what, T value) {

@@ -20,7 +20,7 @@ class HistoryDelegate {
   /// True when a chunk of exactly `size` bytes was written; likewise `writeStateChunk`, for the other form.
   virtual bool writeAlternateStateChunk(uint32_t size, void* buffer) = 0;
   /// False changes nothing.
-  virtual bool restoreStateChunk(uint32_t size, void const* chunk, uint32_t version) = 0;
+  virtual bool restoreStateChunk(uint32_t size, const void* chunk, uint32_t version) = 0;
   virtual bool writeStateChunk(uint32_t size, void* buffer) = 0;
 
   /// Where the snapshots lie, as the operating system takes it.

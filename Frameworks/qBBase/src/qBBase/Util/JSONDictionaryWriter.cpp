@@ -8,7 +8,7 @@
 namespace Util {
 namespace {
 
-std::string bytesOf(String const& text) {
+std::string bytesOf(const String& text) {
   return std::string(text.CStr(), text.Length());
 }
 
@@ -18,36 +18,36 @@ JSONDictionaryWriter::JSONDictionaryWriter() {
   m_stack.push_back({String(), &m_root});
 }
 
-void JSONDictionaryWriter::WriteBool(String const& key, bool value) {
+void JSONDictionaryWriter::WriteBool(const String& key, bool value) {
   WriteEntry(key, "Bool", value);
 }
 
-void JSONDictionaryWriter::WriteFloat(String const& key, float value) {
+void JSONDictionaryWriter::WriteFloat(const String& key, float value) {
   WriteEntry(key, "Float", std::isfinite(value) ? Json::Value(double{value}) : Json::Value());
 }
 
-void JSONDictionaryWriter::WriteUInt(String const& key, unsigned int value) {
+void JSONDictionaryWriter::WriteUInt(const String& key, unsigned int value) {
   WriteEntry(key, "UInt", value);
 }
 
-void JSONDictionaryWriter::WriteInt(String const& key, int value) {
+void JSONDictionaryWriter::WriteInt(const String& key, int value) {
   WriteEntry(key, "Int", value);
 }
 
-void JSONDictionaryWriter::WriteString(String const& key, String const& text) {
+void JSONDictionaryWriter::WriteString(const String& key, const String& text) {
   WriteEntry(key, "String", bytesOf(text));
 }
 
-void JSONDictionaryWriter::WriteBase64(String const& key, const uint8_t* data, unsigned int count) {
+void JSONDictionaryWriter::WriteBase64(const String& key, const uint8_t* data, unsigned int count) {
   WriteEntry(key, "Base64", bytesOf(Base64Encode(count, data)));
 }
 
-void JSONDictionaryWriter::BeginDictionary(String const& key) {
+void JSONDictionaryWriter::BeginDictionary(const String& key) {
   Json::Value& entries = WriteEntry(key, "Dictionary", Json::Value(Json::objectValue));
   m_stack.push_back({key, &entries});
 }
 
-void JSONDictionaryWriter::EndDictionary(String const&) {
+void JSONDictionaryWriter::EndDictionary(const String&) {
   if (!m_stack.empty()) m_stack.pop_back();
 }
 
@@ -55,7 +55,7 @@ std::string JSONDictionaryWriter::GetText() const {
   return StyledJSON(m_root);
 }
 
-Json::Value const& JSONDictionaryWriter::GetCurrentNode() const {
+const Json::Value& JSONDictionaryWriter::GetCurrentNode() const {
   return m_stack.empty() ? m_root : *m_stack.back().node;
 }
 
@@ -64,7 +64,7 @@ Json::Value& JSONDictionaryWriter::currentNode() {
 }
 
 /// Returns the value in its place.
-Json::Value& JSONDictionaryWriter::WriteEntry(String const& key, const char* type, Json::Value value) {
+Json::Value& JSONDictionaryWriter::WriteEntry(const String& key, const char* type, Json::Value value) {
   Json::Value& entry = currentNode()[bytesOf(key)];
   entry["Type"] = type;
   return entry["Value"] = std::move(value);

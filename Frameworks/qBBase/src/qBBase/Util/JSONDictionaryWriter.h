@@ -18,18 +18,18 @@ class JSONDictionaryWriter : public DictionaryWriter, public noncopyable {
  public:
   JSONDictionaryWriter();
 
-  void WriteBool(String const& key, bool value) override;
-  void WriteFloat(String const& key, float value) override;
-  void WriteUInt(String const& key, unsigned int value) override;
-  void WriteInt(String const& key, int value) override;
-  void WriteString(String const& key, String const& text) override;
-  void WriteBase64(String const& key, const uint8_t* data, unsigned int count) override;
-  void BeginDictionary(String const& key) override;
-  void EndDictionary(String const& key) override;
+  void WriteBool(const String& key, bool value) override;
+  void WriteFloat(const String& key, float value) override;
+  void WriteUInt(const String& key, unsigned int value) override;
+  void WriteInt(const String& key, int value) override;
+  void WriteString(const String& key, const String& text) override;
+  void WriteBase64(const String& key, const uint8_t* data, unsigned int count) override;
+  void BeginDictionary(const String& key) override;
+  void EndDictionary(const String& key) override;
   std::string GetText() const override;
 
   /// The object that receives the next entry; null until the first one is written.
-  Json::Value const& GetCurrentNode() const;
+  const Json::Value& GetCurrentNode() const;
   Json::Value GetRoot() const { return m_root; }
 
  private:
@@ -39,7 +39,7 @@ class JSONDictionaryWriter : public DictionaryWriter, public noncopyable {
   };
 
   Json::Value& currentNode();
-  Json::Value& WriteEntry(String const& key, const char* type, Json::Value value);
+  Json::Value& WriteEntry(const String& key, const char* type, Json::Value value);
 
   Json::Value m_root;
   std::vector<OpenDictionary> m_stack;

@@ -271,9 +271,9 @@ void writeNumber(std::string& out, double number) {
   out.append(buffer, end);
 }
 
-void writeValue(std::string& out, Json::Value const& value, unsigned indent);
+void writeValue(std::string& out, const Json::Value& value, unsigned indent);
 
-void writeObject(std::string& out, Json::Value const& object, unsigned indent) {
+void writeObject(std::string& out, const Json::Value& object, unsigned indent) {
   out += '{';
   const char* separator = "\n";
   for (auto member = object.begin(); member != object.end(); ++member) {
@@ -291,10 +291,10 @@ void writeObject(std::string& out, Json::Value const& object, unsigned indent) {
   out += '}';
 }
 
-void writeArray(std::string& out, Json::Value const& array, unsigned indent) {
+void writeArray(std::string& out, const Json::Value& array, unsigned indent) {
   out += '[';
   const char* separator = " ";
-  for (Json::Value const& element : array) {
+  for (const Json::Value& element : array) {
     out += separator;
     writeValue(out, element, indent);
     separator = ", ";
@@ -302,7 +302,7 @@ void writeArray(std::string& out, Json::Value const& array, unsigned indent) {
   out += array.empty() ? "]" : " ]";
 }
 
-void writeValue(std::string& out, Json::Value const& value, unsigned indent) {
+void writeValue(std::string& out, const Json::Value& value, unsigned indent) {
   switch (value.type()) {
     case Json::nullValue:
       out += "null";
@@ -339,14 +339,14 @@ bool ParseJSON(std::string_view text, Json::Value& result) {
   return false;
 }
 
-std::string StyledJSON(Json::Value const& value) {
+std::string StyledJSON(const Json::Value& value) {
   std::string text;
   writeValue(text, value, 0);
   text += '\n';
   return text;
 }
 
-float JSONToFloat(Json::Value const& value) {
+float JSONToFloat(const Json::Value& value) {
   const double number = value.asDouble();
   if (!(std::abs(number) <= std::numeric_limits<float>::max())) {
     Json::throwLogicError("The number is out of the range of floats.");

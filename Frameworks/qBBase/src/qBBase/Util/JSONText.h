@@ -15,9 +15,9 @@ bool ParseJSON(std::string_view text, Json::Value& result);
 
 /// Indented by three blanks a level and ended by a line feed. Numbers have up to 17 digits and no needless
 /// decimal point; those that are not finite become null.
-std::string StyledJSON(Json::Value const& value);
+std::string StyledJSON(const Json::Value& value);
 
 /// The value as a float. Throws `Json::LogicError` when it is no number, or beyond the range of floats.
-float JSONToFloat(Json::Value const& value);
+float JSONToFloat(const Json::Value& value);
 
 }  // namespace Util

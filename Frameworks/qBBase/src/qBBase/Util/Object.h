@@ -16,10 +16,10 @@ class Object : public Trackable, public noncopyable {
   /// Takes ownership of `child`. Ignored when `child` is null or has an owner already.
   void AddChild(Object* child);
 
-  String const& GetName() const { return m_name; }
+  const String& GetName() const { return m_name; }
   Object* GetParent() const { return m_parent; }
   /// In the order they were added. Where a child was destroyed on its own, a null stays.
-  std::vector<Object*> const& GetChildren() const { return m_children; }
+  const std::vector<Object*>& GetChildren() const { return m_children; }
   /// True from the moment on at which this object begins to destroy its children.
   bool IsDestroying() const { return m_destroying; }
 

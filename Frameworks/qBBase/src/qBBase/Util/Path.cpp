@@ -18,25 +18,25 @@ bool isSeparator(char c) {
 }
 
 /// The path without the separators at its end; the root becomes empty.
-String withoutTrailingSeparators(String const& path) {
+String withoutTrailingSeparators(const String& path) {
   unsigned length = path.Length();
   while (length > 0 && isSeparator(path.CStr()[length - 1])) --length;
   return path.Left(length);
 }
 
-checked_value<unsigned> findLastSeparator(String const& path) {
+checked_value<unsigned> findLastSeparator(const String& path) {
   for (unsigned i = path.Length(); i-- > 0;) {
     if (isSeparator(path.CStr()[i])) return i;
   }
   return {};
 }
 
-bool hasDrivePrefix(String const& path) {
+bool hasDrivePrefix(const String& path) {
   return path.Length() >= 2 && path.CStr()[1] == ':';
 }
 
 /// Where the file name begins in a path without separators at its end.
-unsigned fileNameStart(String const& path) {
+unsigned fileNameStart(const String& path) {
   if (checked_value<unsigned> separator = findLastSeparator(path)) return *separator + 1;
   return hasDrivePrefix(path) ? 2 : 0;
 }
@@ -57,19 +57,19 @@ void leaveFolder(std::vector<String>& pieces, bool isAbsolute) {
   }
 }
 
-String withoutExtension(String const& name) {
+String withoutExtension(const String& name) {
   checked_value<unsigned> dot = name.ReverseFind('.');
   return dot ? name.Left(*dot) : name;
 }
 
 }  // namespace
 
-String Normalize(String const& path) {
+String Normalize(const String& path) {
   String text = withoutTrailingSeparators(path.Replace('\\', '/'));
   // Two separators at the start name a server.
   String root = text.StartsWith("//") ? "//" : text.StartsWith("/") ? "/" : "";
   std::vector<String> pieces;
-  for (String const& piece : Util::SplitString('/', text)) {
+  for (const String& piece : Util::SplitString('/', text)) {
     if (piece == "..") {
       leaveFolder(pieces, !root.IsEmpty());
     } else if (!piece.IsEmpty()) {
@@ -80,7 +80,7 @@ String Normalize(String const& path) {
   return root + String::Join("/", pieces) + "/";
 }
 
-String ExpandHome(String const& path) {
+String ExpandHome(const String& path) {
   if (path.Simplified().IsEmpty()) return {};
   if (path == "~" || path.StartsWith("~/") || path.StartsWith("~\\")) {
     return String(std::getenv("HOME")) + "/" + path.Mid(2);
@@ -89,22 +89,22 @@ String ExpandHome(String const& path) {
   return currentFolder() + "/" + path;
 }
 
-String WithTrailingSeparator(String const& path) {
+String WithTrailingSeparator(const String& path) {
   String expanded = ExpandHome(path);
   if (expanded.IsEmpty() || isSeparator(expanded.CStr()[expanded.Length() - 1])) return expanded;
   return expanded + "/";
 }
 
-String ToNative(String const& path) {
+String ToNative(const String& path) {
   String normal = Normalize(path);
   return normal == "/" ? normal : normal.Left(normal.Length() - 1);
 }
 
-String RemoveTrailingSeparator(String const& path) {
+String RemoveTrailingSeparator(const String& path) {
   return ToNative(path);
 }
 
-String GetParentFolder(String const& path) {
+String GetParentFolder(const String& path) {
   if (path.IsEmpty()) return {};
   String text = withoutTrailingSeparators(path);
   if (text.IsEmpty()) return "/";
@@ -114,71 +114,71 @@ String GetParentFolder(String const& path) {
   return *separator == 0 ? "/" : WithTrailingSeparator(text.Left(*separator));
 }
 
-String GetContainingFolder(String const& path) {
+String GetContainingFolder(const String& path) {
   return IsRoot(path) ? String() : GetParentFolder(ExpandHome(path));
 }
 
-String GetFileName(String const& path) {
+String GetFileName(const String& path) {
   String text = withoutTrailingSeparators(path);
   return text.Mid(fileNameStart(text));
 }
 
-String GetExtension(String const& path) {
+String GetExtension(const String& path) {
   String name = GetFileName(path);
   checked_value<unsigned> dot = name.ReverseFind('.');
   return dot ? name.Mid(*dot + 1) : String();
 }
 
-String GetFileNameWithoutExtension(String const& path) {
+String GetFileNameWithoutExtension(const String& path) {
   return withoutExtension(GetFileName(path));
 }
 
-String GetExpandedFileNameWithoutExtension(String const& path) {
+String GetExpandedFileNameWithoutExtension(const String& path) {
   return GetFileNameWithoutExtension(ExpandHome(path));
 }
 
-String RemoveExtension(String const& path) {
+String RemoveExtension(const String& path) {
   String text = withoutTrailingSeparators(path);
   unsigned start = fileNameStart(text);
   return text.Left(start) + withoutExtension(text.Mid(start));
 }
 
-String GetDisplayName(String const& path) {
+String GetDisplayName(const String& path) {
   if (path.IsEmpty()) return {};
   if (IsRoot(path)) return isSeparator(path.CStr()[0]) ? "/" : "";
   return GetFileName(ExpandHome(path));
 }
 
-bool IsRoot(String const& path) {
+bool IsRoot(const String& path) {
   String normal = Normalize(path);
   return normal == "/" || normal == "./";
 }
 
-bool IsRelative(String const& path) {
+bool IsRelative(const String& path) {
   return !path.IsEmpty() && !isSeparator(path.CStr()[0]);
 }
 
-bool IsSame(String const& a, String const& b) {
+bool IsSame(const String& a, const String& b) {
   return Normalize(a).ToLower() == Normalize(b).ToLower();
 }
 
-bool Less(String const& a, String const& b) {
+bool Less(const String& a, const String& b) {
   return Normalize(a).ToLower() < Normalize(b).ToLower();
 }
 
-bool LessOrEqual(String const& a, String const& b) {
+bool LessOrEqual(const String& a, const String& b) {
   return Normalize(a).ToLower() <= Normalize(b).ToLower();
 }
 
-String Concat(String const& folder, String const& name) {
+String Concat(const String& folder, const String& name) {
   return ExpandHome(folder + name);
 }
 
-String ConcatFolder(String const& folder, String const& name) {
+String ConcatFolder(const String& folder, const String& name) {
   return WithTrailingSeparator(folder + name);
 }
 
-String ToURLString(String const& path) {
+String ToURLString(const String& path) {
   if (path.IsEmpty() || !Platform::utf8ToUtf16(path.CStr())) return {};
   static constexpr char kHex[] = "0123456789ABCDEF";
   std::string url = path.CStr()[0] == '/' ? "file://" : "";

@@ -2,7 +2,7 @@
 
 namespace Util {
 
-PoolAllocator::PoolAllocator(String const& name, uint32_t initialSize)
+PoolAllocator::PoolAllocator(const String& name, uint32_t initialSize)
     : m_name(name), m_lock(String("%1 Critical Section").Arg(name)), m_block(initialSize) {}
 
 void* PoolAllocator::Allocate(uint32_t size) {
@@ -40,7 +40,7 @@ bool PoolAllocator::resetOverrun() {
 }
 
 bool PoolAllocator::releaseHeapPiece(void* pointer) {
-  return std::erase_if(m_heapPieces, [pointer](auto const& piece) { return piece.get() == pointer; }) > 0;
+  return std::erase_if(m_heapPieces, [pointer](const auto& piece) { return piece.get() == pointer; }) > 0;
 }
 
 }  // namespace Util

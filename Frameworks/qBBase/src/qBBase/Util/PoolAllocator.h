@@ -29,7 +29,7 @@ class Allocator {
 /// work took from the block. May be used by several threads, but only one can release in this way.
 class PoolAllocator : public Allocator {
  public:
-  PoolAllocator(String const& name, uint32_t initialSize);
+  PoolAllocator(const String& name, uint32_t initialSize);
 
   void* Allocate(uint32_t size) override;
   /// Gives back a piece that came from the heap; pieces of the block are left to `Free` and `SetPosition`.

@@ -16,12 +16,12 @@ uint32_t readLittleEndian(const uint8_t* bytes) {
   return bytes[0] | bytes[1] << 8 | bytes[2] << 16 | static_cast<uint32_t>(bytes[3]) << 24;
 }
 
-std::pair<const uint8_t*, uint32_t> view(std::vector<uint8_t> const& bytes) {
+std::pair<const uint8_t*, uint32_t> view(const std::vector<uint8_t>& bytes) {
   if (bytes.empty()) return {nullptr, 0};
   return {bytes.data(), static_cast<uint32_t>(bytes.size())};
 }
 
-uint32_t modificationTime(Util::File const& file) {
+uint32_t modificationTime(const Util::File& file) {
   Util::File::FileTime time;
   file.GetFileTime(time);
   return time.modificationTime;
@@ -34,7 +34,7 @@ ResourceManager& ResourceManager::Instance() {
   return manager;
 }
 
-bool ResourceManager::Load(String const& bundleFolder, checked_value<String> const& fileName) try {
+bool ResourceManager::Load(const String& bundleFolder, const checked_value<String>& fileName) try {
   std::lock_guard lock(m_loading);
   if (m_data) return true;
   const String name = fileName.value_or("resources.resembed");
@@ -55,13 +55,13 @@ bool ResourceManager::Load(String const& bundleFolder, checked_value<String> con
   m_directory = std::move(directory);
   m_data = m_file.data();
   return true;
-} catch (Util::Exception::FileIO const&) {
+} catch (const Util::Exception::FileIO&) {
   return false;
 }
 
 /// Per resource a name with a 0 behind it, its offset and its size; another 0 ends the directory. False when
 /// it runs past the end of the file. A resource that does is left out.
-bool ResourceManager::readDirectory(Bytes const& file, Directory& directory) {
+bool ResourceManager::readDirectory(const Bytes& file, Directory& directory) {
   const uint8_t* position = file.data();
   const uint8_t* const end = position + file.size();
   while (position < end && *position != 0) {
@@ -75,11 +75,11 @@ bool ResourceManager::readDirectory(Bytes const& file, Directory& directory) {
   return position < end;
 }
 
-void ResourceManager::GetResource(String const& name, const uint8_t*& data, uint32_t& size) {
+void ResourceManager::GetResource(const String& name, const uint8_t*& data, uint32_t& size) {
   std::tie(data, size) = GetResourceData(name);
 }
 
-std::pair<const uint8_t*, uint32_t> ResourceManager::GetResourceData(String const& name) {
+std::pair<const uint8_t*, uint32_t> ResourceManager::GetResourceData(const String& name) {
   if (name.IsEmpty()) return {nullptr, 0};
   if (m_hasOverride) {
     const auto found = findOverride(name);
@@ -93,7 +93,7 @@ std::pair<const uint8_t*, uint32_t> ResourceManager::GetResourceData(String cons
 }
 
 /// A file that can't be read, for instance because it has just been deleted, counts as none.
-std::pair<const uint8_t*, uint32_t> ResourceManager::findOverride(String const& name) try {
+std::pair<const uint8_t*, uint32_t> ResourceManager::findOverride(const String& name) try {
   std::lock_guard lock(m_overrideLock);
   if (!m_override.folder || !Util::Dir(*m_override.folder).Exists()) return {nullptr, 0};
   const String path = Util::Path::WithTrailingSeparator(*m_override.folder) + name;
@@ -108,14 +108,14 @@ std::pair<const uint8_t*, uint32_t> ResourceManager::findOverride(String const& 
   // The file may have been written meanwhile: a version that was handed out under this time stays.
   const auto added = versions.try_emplace(modificationTime(file), std::move(bytes));
   return view(*added.first->second);
-} catch (Util::Exception::FileIO const&) {
+} catch (const Util::Exception::FileIO&) {
   return {nullptr, 0};
 }
 
 std::vector<ResourceManager::DirectoryEntry> ResourceManager::GetDirectory() const {
   std::vector<DirectoryEntry> entries;
   if (!m_data) return entries;
-  for (auto const& [name, span] : m_directory) entries.push_back({name, span.offset, span.size});
+  for (const auto& [name, span] : m_directory) entries.push_back({name, span.offset, span.size});
   return entries;
 }
 

@@ -34,11 +34,11 @@ class ResourceManager : public noncopyable {
 
   /// Reads "resources.resembed", or another file name, from the bundle; does nothing once that has succeeded.
   /// False when there is no sound file.
-  bool Load(String const& bundleFolder, checked_value<String> const& fileName = {});
+  bool Load(const String& bundleFolder, const checked_value<String>& fileName = {});
 
   /// Null and 0 for a name that is unknown.
-  void GetResource(String const& name, const uint8_t*& data, uint32_t& size);
-  std::pair<const uint8_t*, uint32_t> GetResourceData(String const& name);
+  void GetResource(const String& name, const uint8_t*& data, uint32_t& size);
+  std::pair<const uint8_t*, uint32_t> GetResourceData(const String& name);
 
   /// What the packed file holds, sorted by name.
   std::vector<DirectoryEntry> GetDirectory() const;
@@ -61,8 +61,8 @@ class ResourceManager : public noncopyable {
     std::map<String, std::map<uint32_t, std::unique_ptr<Bytes>>> versions;
   };
 
-  static bool readDirectory(Bytes const& file, Directory& directory);
-  std::pair<const uint8_t*, uint32_t> findOverride(String const& name);
+  static bool readDirectory(const Bytes& file, Directory& directory);
+  std::pair<const uint8_t*, uint32_t> findOverride(const String& name);
 
   std::mutex m_loading;
   Bytes m_file;

@@ -16,7 +16,7 @@ requires(std::same_as<T, String> || std::same_as<T, float> || std::same_as<T, bo
          std::same_as<T, unsigned int>) class ScopedNamedHandle {
  public:
   ScopedNamedHandle() = default;
-  ScopedNamedHandle(ConfigFile* provider, String const& key, T const& defaultValue)
+  ScopedNamedHandle(ConfigFile* provider, const String& key, const T& defaultValue)
       : m_provider(provider), m_key(key), m_value(defaultValue) {
     Reload();
   }
@@ -33,8 +33,8 @@ requires(std::same_as<T, String> || std::same_as<T, float> || std::same_as<T, bo
 
   T Get() const { return m_value; }
   /// Changes the value in memory alone.
-  void Set(T const& value) { m_value = value; }
-  ScopedNamedHandle& operator=(T const& value) {
+  void Set(const T& value) { m_value = value; }
+  ScopedNamedHandle& operator=(const T& value) {
     Set(value);
     return *this;
   }

@@ -25,7 +25,7 @@ class Signal : public noncopyable {
   using Slot = boost::function<void(Args...)>;
   using Connection = boost::signals2::connection;
   using Impl = boost::signals2::signal<void(Args...), boost::signals2::last_value<void>, int, std::less<int>,
-                                       Slot, boost::function<void(Connection const&, Args...)>,
+                                       Slot, boost::function<void(const Connection&, Args...)>,
                                        boost::signals2::dummy_mutex>;
 
   Signal() = default;
@@ -42,13 +42,13 @@ class Signal : public noncopyable {
   /// Connects behind all earlier slots. The connection lives until it is disconnected, the signal dies, or an
   /// object dies that `boost::bind` bound the slot to; dropping the handle changes nothing.
   template <typename Function>
-  Connection connect(Function const& function) {
+  Connection connect(const Function& function) {
     return impl().connect(typename Impl::slot_type(function));
   }
 
   /// Connects a function, usually a lambda that captures `owner`, for as long as `owner` lives.
-  Connection connect(Slot function, Trackable const* owner) {
-    void (Trackable::*invoke)(Slot const&, Args...) const = &Trackable::InvokeSlot<Slot, Args...>;
+  Connection connect(Slot function, const Trackable* owner) {
+    void (Trackable::*invoke)(const Slot&, Args...) const = &Trackable::InvokeSlot<Slot, Args...>;
     return bindAndConnect(std::index_sequence_for<Args...>(), invoke, owner, std::move(function));
   }
 

@@ -131,17 +131,17 @@ checked_value<unsigned> String::ReverseFind(char c, checked_value<unsigned> star
   return {};
 }
 
-bool String::StartsWith(String const& prefix, bool caseSensitive) const {
+bool String::StartsWith(const String& prefix, bool caseSensitive) const {
   return Length() >= prefix.Length() &&
          isSame(view().substr(0, prefix.Length()), prefix.view(), caseSensitive);
 }
 
-bool String::EndsWith(String const& suffix, bool caseSensitive) const {
+bool String::EndsWith(const String& suffix, bool caseSensitive) const {
   return Length() >= suffix.Length() &&
          isSame(view().substr(Length() - suffix.Length()), suffix.view(), caseSensitive);
 }
 
-bool String::operator==(String const& other) const {
+bool String::operator==(const String& other) const {
   return m_text == other.m_text || std::strcmp(CStr(), other.CStr()) == 0;
 }
 
@@ -149,12 +149,12 @@ bool String::operator==(const char* other) const {
   return other && std::strcmp(CStr(), other) == 0;
 }
 
-bool String::operator<(String const& other) const {
+bool String::operator<(const String& other) const {
   if (!m_text || !other.m_text) return !m_text && other.m_text;
   return view() < other.view();
 }
 
-bool String::operator<=(String const& other) const {
+bool String::operator<=(const String& other) const {
   return std::strcmp(CStr(), other.CStr()) <= 0;
 }
 
@@ -186,7 +186,7 @@ String String::Replace(char from, char to) const {
   return String(std::move(result));
 }
 
-String String::Replace(String const& pattern, String const& replacement) const {
+String String::Replace(const String& pattern, const String& replacement) const {
   if (IsEmpty()) return m_text ? String("") : String();
   if (pattern.IsEmpty()) return *this;
   std::string result;
@@ -238,20 +238,20 @@ void String::Split(char separator, std::vector<String>& out) const {
   out = std::move(pieces);
 }
 
-String String::Join(String const& separator, std::vector<String> const& parts) {
+String String::Join(const String& separator, const std::vector<String>& parts) {
   if (parts.size() == 1 && !parts.front().IsEmpty()) return parts.front();
   size_t length = 0;
-  for (String const& part : parts) length += part.Length() + separator.Length();
+  for (const String& part : parts) length += part.Length() + separator.Length();
   std::string result;
   result.reserve(length);
-  for (String const& part : parts) {
+  for (const String& part : parts) {
     if (&part != &parts.front()) result += separator.view();
     result += part.view();
   }
   return result.empty() ? String() : String(std::move(result));
 }
 
-String& String::operator+=(String const& other) {
+String& String::operator+=(const String& other) {
   if (other.IsEmpty()) return *this;
   if (IsEmpty()) return *this = other;
   std::string result;
@@ -261,7 +261,7 @@ String& String::operator+=(String const& other) {
   return *this = String(std::move(result));
 }
 
-void String::Insert(unsigned index, String const& text) {
+void String::Insert(unsigned index, const String& text) {
   *this = Left(index) + text + Mid(index);
 }
 

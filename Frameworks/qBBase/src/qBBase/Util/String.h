@@ -63,14 +63,14 @@ class String {
   /// Index of the last occurrence at or before `start` (the last index without one).
   checked_value<unsigned> ReverseFind(char c, checked_value<unsigned> start = {},
                                       bool caseSensitive = true) const;
-  bool StartsWith(String const& prefix, bool caseSensitive = true) const;
-  bool EndsWith(String const& suffix, bool caseSensitive = true) const;
+  bool StartsWith(const String& prefix, bool caseSensitive = true) const;
+  bool EndsWith(const String& suffix, bool caseSensitive = true) const;
 
-  bool operator==(String const& other) const;
+  bool operator==(const String& other) const;
   /// A null pointer equals no text, not even the empty one.
   bool operator==(const char* other) const;
-  bool operator<(String const& other) const;
-  bool operator<=(String const& other) const;
+  bool operator<(const String& other) const;
+  bool operator<=(const String& other) const;
   bool operator<(const char* other) const;
   bool operator<=(const char* other) const;
 
@@ -78,18 +78,18 @@ class String {
   String ToUpper() const;
   String Replace(char from, char to) const;
   /// Replaces every occurrence, scanning from the left; occurrences never overlap.
-  String Replace(String const& pattern, String const& replacement) const;
+  String Replace(const String& pattern, const String& replacement) const;
   String Trimmed() const;
   /// Trimmed, and every inner run of white space made one blank.
   String Simplified() const;
   /// The pieces between the separators, empty ones included: always one more than there are separators.
   void Split(char separator, std::vector<String>& out) const;
-  static String Join(String const& separator, std::vector<String> const& parts);
+  static String Join(const String& separator, const std::vector<String>& parts);
 
-  String& operator+=(String const& other);
-  friend String operator+(String left, String const& right) { return std::move(left += right); }
+  String& operator+=(const String& other);
+  friend String operator+(String left, const String& right) { return std::move(left += right); }
   /// An index past the end appends.
-  void Insert(unsigned index, String const& text);
+  void Insert(unsigned index, const String& text);
   /// Removes `count` bytes, or everything from `index` on without a count.
   void Remove(unsigned index, checked_value<unsigned> count = {});
   /// Cuts the text to `count` bytes at most; a UTF-8 character that the cut would break goes as a whole.
@@ -101,7 +101,7 @@ class String {
   /// Replaces one placeholder ("%0" to "%9") by the argument: the lowest-numbered one, the leftmost of these.
   /// Without a placeholder the argument is appended. A placeholder inside an argument is filled by the next
   /// call, so texts from outside should come last.
-  String Arg(String const& arg) const;
+  String Arg(const String& arg) const;
   String Arg(const char* arg) const { return Arg(String(arg)); }
   String Arg(char arg) const;
   /// Integers: digits in a radix of 2 to 36, padded with zeros to `width`. Negative numbers in radix 16 are
@@ -169,5 +169,5 @@ class String {
 /// Texts that are equal have the same hash, the null handle and the empty text included.
 template <>
 struct std::hash<String> {
-  size_t operator()(String const& text) const noexcept { return std::hash<std::string_view>()(text.CStr()); }
+  size_t operator()(const String& text) const noexcept { return std::hash<std::string_view>()(text.CStr()); }
 };

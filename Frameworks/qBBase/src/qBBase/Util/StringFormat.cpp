@@ -64,7 +64,7 @@ const char* skipSpace(const char* at) {
 
 /// Reads a whole prepared text as a T.
 template <typename T>
-checked_value<T> parsed(String const& prepared, unsigned radix) {
+checked_value<T> parsed(const String& prepared, unsigned radix) {
   using Unsigned = std::make_unsigned_t<T>;
   constexpr Unsigned kMax = std::numeric_limits<Unsigned>::max();
   if (radix < 2 || radix > 36) radix = 10;
@@ -104,7 +104,7 @@ void String::SetDecimalSeparator(char separator) {
   userSeparator() = separator;
 }
 
-String String::Arg(String const& arg) const {
+String String::Arg(const String& arg) const {
   if (IsEmpty()) return arg;
   std::string_view text = view();
   size_t place = std::string_view::npos;

@@ -25,7 +25,7 @@ String folder(Platform::Folder folder) {
 }
 
 /// Blanks stay: `OpenURL` turns them into "%20".
-String escapeReserved(String const& path) {
+String escapeReserved(const String& path) {
   std::string out;
   for (char c : std::string_view(path.CStr())) {
     if (std::string_view("%#?").find(c) == std::string_view::npos) {
@@ -42,7 +42,7 @@ String escapeReserved(String const& path) {
 String findPage(checked_value<unsigned int> id, uint32_t count, const HelpPage* table) {
   if (!table || !id) return {};
   const HelpPage* end = table + count;
-  const HelpPage* found = std::find_if(table, end, [&](HelpPage const& entry) { return entry.id == *id; });
+  const HelpPage* found = std::find_if(table, end, [&](const HelpPage& entry) { return entry.id == *id; });
   return found != end ? String(found->page).ToLower() : String();
 }
 
@@ -133,12 +133,12 @@ std::vector<String> GetFontFolders() {
           GetFontFolder(FontDomain::kUser)};
 }
 
-bool OpenURL(String const& url, bool isFilePath) {
+bool OpenURL(const String& url, bool isFilePath) {
   const String address = isFilePath ? Path::ToNative(Path::ExpandHome(url)) : url.Replace(" ", "%20");
   return !url.IsEmpty() && Platform::openAddress(address.CStr());
 }
 
-bool OpenHelpPage(void* /*owner*/, String const& helpFile, checked_value<unsigned int> pageId,
+bool OpenHelpPage(void* /*owner*/, const String& helpFile, checked_value<unsigned int> pageId,
                   uint32_t entryCount, const HelpPage* table) {
   const String page = findPage(pageId, entryCount, table);
   String address = "file://" + escapeReserved(Path::ToNative(helpFile));

@@ -47,7 +47,7 @@ std::vector<String> GetFontFolders();
 
 /// Opens a web address in the browser, or a file with the program for it. False when that could not be
 /// started.
-bool OpenURL(String const& url, bool isFilePath);
+bool OpenURL(const String& url, bool isFilePath);
 
 /// Assigns a page of the local help to an id.
 struct HelpPage {
@@ -57,7 +57,7 @@ struct HelpPage {
 
 /// Opens the help file in the browser at the page of `pageId`; at its start when the table has no such page.
 /// The owner, a native window, has no effect here.
-bool OpenHelpPage(void* owner, String const& helpFile, checked_value<unsigned int> pageId,
+bool OpenHelpPage(void* owner, const String& helpFile, checked_value<unsigned int> pageId,
                   uint32_t entryCount, const HelpPage* table);
 
 }  // namespace Util

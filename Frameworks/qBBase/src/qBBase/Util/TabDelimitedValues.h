@@ -30,7 +30,7 @@ class TabDelimitedValues {
   uint32_t GetRecordCount() const { return m_recordCount; }
   uint32_t GetFieldCount() const { return m_fieldCount; }
   /// The fields of a record; `index` must be below the record count.
-  std::span<String const> GetRecord(uint32_t index) const {
+  std::span<const String> GetRecord(uint32_t index) const {
     return {m_fields.data() + size_t(index) * m_fieldCount, m_fieldCount};
   }
 

@@ -19,7 +19,7 @@ TaskQueue::TaskQueue(bool serial) : m_concurrent(!serial), m_group(std::make_sha
 
 TaskQueue::~TaskQueue() = default;
 
-void TaskQueue::ParallelFor(uint32_t count, boost::function<void(unsigned)> const& body) {
+void TaskQueue::ParallelFor(uint32_t count, const boost::function<void(unsigned)>& body) {
   if (m_concurrent) {
     Platform::WorkQueue::shared().apply(count, [&](unsigned index) { body(index); });
   } else {
@@ -28,7 +28,7 @@ void TaskQueue::ParallelFor(uint32_t count, boost::function<void(unsigned)> cons
 }
 
 void TaskQueue::ParallelFor(uint32_t count, uint32_t chunk,
-                            boost::function<void(unsigned, unsigned)> const& body) {
+                            const boost::function<void(unsigned, unsigned)>& body) {
   if (count == 0) return;
   const uint32_t chunks = (count - 1) / chunk + 1;
   ParallelFor(chunks, [&](unsigned index) {
@@ -37,7 +37,7 @@ void TaskQueue::ParallelFor(uint32_t count, uint32_t chunk,
   });
 }
 
-void TaskQueue::Async(boost::function<void()> const& task) {
+void TaskQueue::Async(const boost::function<void()>& task) {
   if (!task) throw boost::bad_function_call();  // here someone can catch it
   {
     std::lock_guard lock(m_group->lock);

@@ -17,13 +17,13 @@ class TaskQueue : public noncopyable {
   virtual ~TaskQueue();
 
   /// Calls `body` with every index below `count`, in no set order, and returns when all calls have.
-  void ParallelFor(uint32_t count, boost::function<void(unsigned)> const& body);
+  void ParallelFor(uint32_t count, const boost::function<void(unsigned)>& body);
   /// Calls `body` with the start and the length of every piece of at most `chunk` indexes. `chunk` is at
   /// least 1.
-  void ParallelFor(uint32_t count, uint32_t chunk, boost::function<void(unsigned, unsigned)> const& body);
+  void ParallelFor(uint32_t count, uint32_t chunk, const boost::function<void(unsigned, unsigned)>& body);
 
   /// Runs `task` on another thread, in either mode, and returns at once.
-  void Async(boost::function<void()> const& task);
+  void Async(const boost::function<void()>& task);
   /// Returns when all tasks of `Async` are done.
   void Wait();
 

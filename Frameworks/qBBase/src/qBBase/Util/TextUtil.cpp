@@ -4,7 +4,7 @@
 
 namespace Util {
 
-std::vector<String> SplitString(char separator, String const& text) {
+std::vector<String> SplitString(char separator, const String& text) {
   std::vector<String> pieces;
   if (!text.IsEmpty()) text.Split(separator, pieces);
   return pieces;

@@ -8,7 +8,7 @@
 namespace Util {
 
 /// The pieces between the separators as `String::Split` cuts them, but none for an empty text.
-std::vector<String> SplitString(char separator, String const& text);
+std::vector<String> SplitString(char separator, const String& text);
 
 /// Takes over a text of the operating system. A text that is empty, longer than 1,000,000 UTF-16 units or no
 /// valid UTF-8 gives the null handle.

@@ -35,7 +35,7 @@ void lowerPriority(uint32_t priority) {
 
 }  // namespace
 
-Thread::Thread(String const& name, uint32_t priority)
+Thread::Thread(const String& name, uint32_t priority)
     : m_name(name),
       m_priority(priority),
       m_lock(std::make_unique<Atomic::CriticalSection>(String("%1 critical section").Arg(name))) {}
@@ -50,7 +50,7 @@ bool Thread::Start() {
   if (m_state != State::kIdle) return true;  // another thread was quicker
   try {
     m_thread = std::thread(&Thread::enter, this);
-  } catch (std::system_error const&) {
+  } catch (const std::system_error&) {
     return false;
   }
   m_state = State::kStarting;
@@ -100,7 +100,7 @@ bool Thread::IsMainThread() {
   return Platform::RunLoop::main().isMainThread();
 }
 
-void Thread::SetThreadName(String const& name, checked_value<unsigned int> thread) {
+void Thread::SetThreadName(const String& name, checked_value<unsigned int> thread) {
   if (thread) return;
   constexpr unsigned kLongestName = 15;  // the system refuses longer ones
   String shortName = name;

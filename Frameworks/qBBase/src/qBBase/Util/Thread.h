@@ -23,7 +23,7 @@ class Thread : public noncopyable {
  public:
   /// Priorities 0, 1 and 2 run the thread with less and less reserve for others; 3 and more leave it to the
   /// system.
-  Thread(String const& name, uint32_t priority);
+  Thread(const String& name, uint32_t priority);
   virtual ~Thread();
 
   /// Waits for an earlier run first. False when the system has no thread to give.
@@ -39,7 +39,7 @@ class Thread : public noncopyable {
   static bool IsMainThread();
   /// Names the calling thread for debuggers, which show the first 15 bytes. With another thread it does
   /// nothing.
-  static void SetThreadName(String const& name, checked_value<unsigned int> thread = {});
+  static void SetThreadName(const String& name, checked_value<unsigned int> thread = {});
 
  protected:
   /// Called on the thread right after `Run`.

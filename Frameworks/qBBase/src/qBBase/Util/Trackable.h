@@ -10,13 +10,13 @@ class Trackable : public boost::signals2::trackable {
   /// Calls `function` with the arguments. Binding this operation to an object gives a slot that the object
   /// tracks.
   template <typename Function, typename... Args>
-  void InvokeSlot(Function const& function, Args... args) const {
+  void InvokeSlot(const Function& function, Args... args) const {
     function(static_cast<Args>(args)...);
   }
 
  protected:
   Trackable() = default;
-  Trackable(Trackable const&) = default;
-  Trackable& operator=(Trackable const&) = default;
+  Trackable(const Trackable&) = default;
+  Trackable& operator=(const Trackable&) = default;
   ~Trackable() = default;
 };

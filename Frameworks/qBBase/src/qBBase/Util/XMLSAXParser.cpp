@@ -56,13 +56,13 @@ void XMLSAXParser::Release::operator()(_xmlTextReader* reader) const {
   xmlFreeTextReader(reader);
 }
 
-bool XMLSAXParser::ParseFile(String const& path) {
+bool XMLSAXParser::ParseFile(const String& path) {
   // Opened here, because the library would take the path for an address and decode its percent signs.
   String native = Path::ToNative(path);
   return parse(std::fopen(native.CStr(), "rb"), native.CStr());
 }
 
-bool XMLSAXParser::ParseString(String const& text, String const& baseURL) {
+bool XMLSAXParser::ParseString(const String& text, const String& baseURL) {
   return ParseMemory(text.CStr(), text.Length(), baseURL.CStr());
 }
 
@@ -159,7 +159,7 @@ int XMLSAXParser::GetColumn() const {
   return m_reader ? xmlTextReaderGetParserColumnNumber(m_reader.get()) : 0;
 }
 
-Exception::XMLReader::XMLReader(String const& message, XMLSAXParser const& parser)
+Exception::XMLReader::XMLReader(const String& message, const XMLSAXParser& parser)
     : Base("xml parse error: " + message +
            String(" at %1:%2").Arg(parser.GetLine()).Arg(parser.GetColumn())) {}
 

@@ -40,9 +40,9 @@ class XMLSAXParser : public noncopyable {
   void SetHandler(XMLSAXParserHandler* handler) { m_handler = handler; }
   void SetOptions(int options) { m_options = options; }
 
-  bool ParseFile(String const& path);
+  bool ParseFile(const String& path);
   /// `baseURL` is what relative references in the document refer to; it may be empty.
-  bool ParseString(String const& text, String const& baseURL);
+  bool ParseString(const String& text, const String& baseURL);
   bool ParseString(const char* text, const char* baseURL);
   bool ParseMemory(const void* bytes, uint32_t size, const char* baseURL);
   /// Reads on to the end of the current document.
@@ -80,7 +80,7 @@ namespace Exception {
 /// What a handler throws for a document that it can't accept. The message tells the place in the document.
 class XMLReader : public ::Exception::Base {
  public:
-  XMLReader(String const& message, XMLSAXParser const& parser);
+  XMLReader(const String& message, const XMLSAXParser& parser);
 };
 
 }  // namespace Exception

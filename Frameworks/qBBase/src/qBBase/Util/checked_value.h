@@ -19,15 +19,15 @@ class checked_value {
   constexpr bool has_value() const { return m_valid; }
   constexpr explicit operator bool() const { return m_valid; }
 
-  constexpr T const& operator*() const { return m_value; }
-  constexpr T const* operator->() const { return &m_value; }
-  constexpr T const& value() const { return m_value; }
+  constexpr const T& operator*() const { return m_value; }
+  constexpr const T* operator->() const { return &m_value; }
+  constexpr const T& value() const { return m_value; }
   constexpr T value_or(T fallback) const { return m_valid ? m_value : std::move(fallback); }
 
   constexpr void reset() { *this = checked_value(); }
 
   /// Two absent values are equal; an absent one differs from every present one.
-  friend bool operator==(checked_value const&, checked_value const&) = default;
+  friend bool operator==(const checked_value&, const checked_value&) = default;
 
  private:
   T m_value{};

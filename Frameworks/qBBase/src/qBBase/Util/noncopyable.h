@@ -3,8 +3,8 @@
 /// Empty base that makes a class non-copyable.
 class noncopyable {
  public:
-  noncopyable(noncopyable const&) = delete;
-  noncopyable& operator=(noncopyable const&) = delete;
+  noncopyable(const noncopyable&) = delete;
+  noncopyable& operator=(const noncopyable&) = delete;
 
  protected:
   noncopyable() = default;

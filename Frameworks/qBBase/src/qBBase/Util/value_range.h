@@ -6,5 +6,5 @@ struct value_range {
   T min{};
   T max{};
 
-  friend constexpr bool operator==(value_range const&, value_range const&) = default;
+  friend constexpr bool operator==(const value_range&, const value_range&) = default;
 };

@@ -44,8 +44,8 @@ PluginTransportBlock makeTransport() {
 }
 
 TEST(Processing, LongBlocksSoundLikeTheirPieces) {
-  auto const source = makeNoise(20000);
-  auto const render = [&](std::vector<uint32_t> const& blocks) {
+  const auto source = makeNoise(20000);
+  const auto render = [&](const std::vector<uint32_t>& blocks) {
     TestInstance instance;
     instance.call(kPluginActivate, 1);
     // Noise, wear and warp; scratches fall at random.
@@ -61,7 +61,7 @@ TEST(Processing, LongBlocksSoundLikeTheirPieces) {
     }
     return channels;
   };
-  auto const whole = render({20000});
+  const auto whole = render({20000});
   EXPECT_NE(whole, source);
   EXPECT_EQ(whole, render({8192, 8192, 3616}));
 }
@@ -80,7 +80,7 @@ TEST(Processing, PiecesCarryTheHostsTransportAndSideInputs) {
     positions.push_back(*instance.plugin().GetTransportSamplePosition());
     EXPECT_TRUE(instance.plugin().GetProcessFlagA());
     EXPECT_FALSE(instance.plugin().GetProcessFlagB());
-    Plugin::ExtraBuses const& buses = *instance.plugin().GetExtraBuses();
+    const Plugin::ExtraBuses& buses = *instance.plugin().GetExtraBuses();
     EXPECT_EQ(buses.count, 16u);  // the host claims more
     EXPECT_EQ(buses.channelCounts[0], 24u);
     EXPECT_EQ(buses.channels[0][0], side + offset);
@@ -89,7 +89,7 @@ TEST(Processing, PiecesCarryTheHostsTransportAndSideInputs) {
   };
   float* pointers[] = {channels[0].data(), channels[1].data()};
   float* sideChannels[30] = {side};
-  PluginTransportBlock const transport = makeTransport();
+  const PluginTransportBlock transport = makeTransport();
   PluginProcessRecord record{};
   record.frames = 20000;
   record.channels = pointers;
@@ -117,7 +117,7 @@ TEST(Processing, TransportIsKnownInsideABlockOnly) {
     checked_value<float> start = 9.0f, end = 9.0f;
     DSP::HostInfo info;
   };
-  auto const ask = [&] {
+  const auto ask = [&] {
     Answers answers;
     answers.state = plugin.GetTransportState();
     answers.tempo = plugin.GetTempo();
@@ -141,7 +141,7 @@ TEST(Processing, TransportIsKnownInsideABlockOnly) {
   EXPECT_EQ(inside.info.transportRunning, 1u);
   EXPECT_EQ(inside.info.samplePosition, 30000u);
 
-  auto const expectNothing = [](Answers const& answers) {
+  const auto expectNothing = [](const Answers& answers) {
     EXPECT_EQ(answers.state, 0u);
     EXPECT_FALSE(answers.tempo || answers.toNextBeat || answers.numerator || answers.denominator ||
                  answers.looping || answers.start || answers.end || answers.info.transportRunning ||
@@ -157,7 +157,7 @@ TEST(Processing, TransportIsKnownInsideABlockOnly) {
     checked_value<double> toNextBeat;
   } const cases[] = {{120, 48000, 0.0}, {120, -6000, 6000.0}, {0, 30000, {}},  {-1, 30000, {}},
                      {kNaN, 30000, {}}, {120, kNaN, {}},      {120, 1e300, {}}};
-  for (auto const& c : cases) {
+  for (const auto& c : cases) {
     transport.tempo = c.tempo;
     transport.samplePosition = c.position;
     instance.processSilence(64, &transport);
@@ -186,7 +186,7 @@ TEST(Processing, BlocksAllocateNothing) {
   instance.call(kPluginActivate, 1);
   instance.call(kPluginSettle, 0);
   auto channels = makeNoise(20000);
-  PluginTransportBlock const transport = makeTransport();
+  const PluginTransportBlock transport = makeTransport();
   size_t allocations = 0;
   for (uint32_t i = 0; i < 18; ++i) {
     instance.set(1, i, i == 14 ? 0.0f : 1.0f);  // waits for the next block; one of them changes the latency
@@ -231,7 +231,7 @@ TEST(Processing, CountsAsActiveForAWhileAfterABlock) {
 
 TEST(Processing, KnowsItsThread) {
   TestEngineScope engine;
-  auto const asksElsewhere = [](Plugin& plugin) {
+  const auto asksElsewhere = [](Plugin& plugin) {
     bool answer = false;
     std::thread([&] { answer = plugin.IsProcessingThread(); }).join();
     return answer;
@@ -280,7 +280,7 @@ TEST(Processing, TellsTheHostOfALatencyOnlyWhenItChanges) {
 TEST(Processing, PreferencesFreezeTheLatencyOrSwitchItOff) {
   TestEngineScope engine;
   Util::ConfigFile preferences("com.quibron.audioplugins.Tarvo");
-  auto const delayOfALateInstance = [] {
+  const auto delayOfALateInstance = [] {
     TestInstance instance;
     instance.set(1, kLate, 1);
     return instance.delay(0);
@@ -355,7 +355,7 @@ TEST(Configuration, LosesNoRequestThatComesDuringAnother) {
                            for (int i = 0; i < 200; ++i) instance.configure(88200 + i, 1, 1);
                          })};
   for (std::thread& side : sides) side.join();
-  float const rate = instance.plugin().GetSampleRate();
+  const float rate = instance.plugin().GetSampleRate();
   EXPECT_TRUE(rate == 44299 || rate == 88399) << rate;
 }
 

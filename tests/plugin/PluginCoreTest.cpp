@@ -23,7 +23,7 @@ TEST(PluginCore, TakesTheLanguageFromTheFirstLangToken) {
                      {"a||Lang:it|", 4u},
                      {"Lang:", {}},
                      {"xLang:fr", {}}};
-  for (auto const& c : cases) {
+  for (const auto& c : cases) {
     PluginCreationBlock block{};
     std::strcpy(block.options, c.options);
     EXPECT_EQ(FakePlugin(nullptr, block).GetHostLanguage(), c.language) << c.options;
@@ -37,9 +37,9 @@ TEST(PluginCore, TakesTheLanguageFromTheFirstLangToken) {
 
 TEST(PluginCore, NamesThePluginFormat) {
   PluginCreationBlock block{};
-  std::pair<uint32_t, const char*> const cases[] = {{0, "SA"},    {4, "DPM-AS"}, {9, "AU"},
+  const std::pair<uint32_t, const char*> cases[] = {{0, "SA"},    {4, "DPM-AS"}, {9, "AU"},
                                                     {11, "VST3"}, {12, "?"},     {0xFFFFFFFF, "?"}};
-  for (auto const& [code, name] : cases) {
+  for (const auto& [code, name] : cases) {
     block.formatCode = code;
     EXPECT_EQ(FakePlugin(nullptr, block).GetPluginFormatName(), name);
   }

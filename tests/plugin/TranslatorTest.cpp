@@ -10,7 +10,7 @@ namespace {
 
 using Language::Translator;
 
-void parse(Translator& translator, std::string const& table) {
+void parse(Translator& translator, const std::string& table) {
   translator.parse(table.data(), static_cast<uint32_t>(table.size()));
 }
 
@@ -40,14 +40,14 @@ TEST(Translator, FindsTextsByContextAndNumber) {
       {"de", "Last", "", "Letzter"},
       {"de", "Missing", "", "Missing"},
   };
-  for (auto const& c : cases) {
+  for (const auto& c : cases) {
     translator.setLanguage(c.language);
     EXPECT_EQ(translator.translate(c.text, c.context), c.expected) << c.language << ": " << c.text;
   }
 }
 
 TEST(Translator, KeepsWhatStandsBeforeADamagedLine) {
-  for (std::string const damaged : {"fr:Bonjour\n", "xx: Hallo\n", "d\n", "de:\n", "\xEF\xBB\xBF"}) {
+  for (const std::string damaged : {"fr:Bonjour\n", "xx: Hallo\n", "d\n", "de:\n", "\xEF\xBB\xBF"}) {
     Translator translator;
     translator.setLanguage("de");
     parse(translator, "en: A\nde: a\n" + damaged + "en: B\nde: b\n");
@@ -67,10 +67,10 @@ TEST(Translator, KeepsWhatStandsBeforeADamagedLine) {
 }
 
 TEST(Translator, ReadsEveryCutOfATableSafely) {
-  std::string const table = "#x\nen: Open|menu\nde: Öffnen\n\nen: %1\nde: %1.\n#";
+  const std::string table = "#x\nen: Open|menu\nde: Öffnen\n\nen: %1\nde: %1.\n#";
   for (size_t length = 0; length <= table.size(); ++length) {
     // A block of exactly this size, so that reading past its end is caught.
-    std::unique_ptr<char[]> const bytes(new char[length]);
+    const std::unique_ptr<char[]> bytes(new char[length]);
     std::memcpy(bytes.get(), table.data(), length);
     Translator translator;
     translator.setLanguage("de");

@@ -40,20 +40,20 @@ class Program : public testing::Test {
     fs::remove_all(m_folder);
   }
 
-  static Result run(std::string const& arguments) {
-    std::string const command =
+  static Result run(const std::string& arguments) {
+    const std::string command =
         std::string("'") + kHost + "' --bundle '" + kBundle + "' " + arguments + " 2>&1";
     FILE* pipe = popen(command.c_str(), "r");
     Result result{};
     std::array<char, 256> buffer;
     while (fgets(buffer.data(), buffer.size(), pipe) != nullptr) result.text += buffer.data();
-    int const status = pclose(pipe);
+    const int status = pclose(pipe);
     result.status = WIFEXITED(status) ? WEXITSTATUS(status) : -1;
     return result;
   }
 
   /// A tone that uses the whole range of the sample format.
-  static std::vector<int> writeTone(std::string const& path, int format, int channels = 2) {
+  static std::vector<int> writeTone(const std::string& path, int format, int channels = 2) {
     SF_INFO info{};
     info.samplerate = kRate;
     info.channels = channels;
@@ -69,7 +69,7 @@ class Program : public testing::Test {
     return read(path);
   }
 
-  static std::vector<int> read(std::string const& path, SF_INFO* out = nullptr) {
+  static std::vector<int> read(const std::string& path, SF_INFO* out = nullptr) {
     SF_INFO info{};
     SNDFILE* file = sf_open(path.c_str(), SFM_READ, &info);
     if (file == nullptr) return {};
@@ -103,10 +103,10 @@ TEST_F(Program, KeepsFormatLengthAndEverySampleOfAnEffectThatOnlyDelays) {
       {"24.flac", SF_FORMAT_FLAC | SF_FORMAT_PCM_24, 2, 101},
       {"16.aiff", SF_FORMAT_AIFF | SF_FORMAT_PCM_16, 1, 65536},
   };
-  for (auto const& c : cases) {
+  for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    std::vector<int> const before = writeTone(c.name, c.format, c.channels);
-    Result const result = run(std::string(c.name) + " out-" + c.name + " --block " + std::to_string(c.block));
+    const std::vector<int> before = writeTone(c.name, c.format, c.channels);
+    const Result result = run(std::string(c.name) + " out-" + c.name + " --block " + std::to_string(c.block));
     ASSERT_EQ(result.status, 0) << result.text;
     EXPECT_NE(result.text.find("times real time"), std::string::npos);
     SF_INFO info{};
@@ -118,13 +118,13 @@ TEST_F(Program, KeepsFormatLengthAndEverySampleOfAnEffectThatOnlyDelays) {
 
 TEST_F(Program, WritesTheKindOfFileThatItsNameAsksFor) {
   writeTone("in.wav", SF_FORMAT_WAV | SF_FORMAT_PCM_16);
-  std::pair<const char*, int> const cases[] = {{"out.FLAC", SF_FORMAT_FLAC | SF_FORMAT_PCM_16},
+  const std::pair<const char*, int> cases[] = {{"out.FLAC", SF_FORMAT_FLAC | SF_FORMAT_PCM_16},
                                                {"out.aif", SF_FORMAT_AIFF | SF_FORMAT_PCM_16},
                                                {"out.ogg", SF_FORMAT_OGG | SF_FORMAT_VORBIS},
                                                {"out.mp3", SF_FORMAT_MPEG | SF_FORMAT_MPEG_LAYER_III},
                                                {"out", SF_FORMAT_WAV | SF_FORMAT_PCM_16}};
-  for (auto const& [name, format] : cases) {
-    Result const result = run(std::string("in.wav ") + name);
+  for (const auto& [name, format] : cases) {
+    const Result result = run(std::string("in.wav ") + name);
     EXPECT_EQ(result.status, 0) << result.text;
     SF_INFO info{};
     read(name, &info);
@@ -133,23 +133,23 @@ TEST_F(Program, WritesTheKindOfFileThatItsNameAsksFor) {
 }
 
 TEST_F(Program, ChangesParametersOnTheExactFrame) {
-  std::vector<int> const before = writeTone("in.wav", SF_FORMAT_WAV | SF_FORMAT_PCM_16, 1);
-  Result const result =
+  const std::vector<int> before = writeTone("in.wav", SF_FORMAT_WAV | SF_FORMAT_PCM_16, 1);
+  const Result result =
       run("in.wav in.wav --set gain=0@0.02 --set 'Tarvo: Invert=on' --set gain=1@0.04 --list");
   ASSERT_EQ(result.status, 0) << result.text;
   EXPECT_NE(result.text.find("Tarvo: Invert  on"), std::string::npos) << result.text;
   EXPECT_NE(result.text.find("33, 45, 78 RPM"), std::string::npos) << result.text;
-  std::vector<int> const after = read("in.wav");
+  const std::vector<int> after = read("in.wav");
   ASSERT_EQ(after.size(), before.size());
   for (int i = 0; i < kFrames; ++i) {
-    int const inverted = static_cast<int>(std::min<int64_t>(-int64_t{before[i]}, INT32_MAX & ~0xFFFF));
+    const int inverted = static_cast<int>(std::min<int64_t>(-int64_t{before[i]}, INT32_MAX & ~0xFFFF));
     ASSERT_EQ(after[i], i >= 882 && i < 1764 ? 0 : inverted) << i;
   }
 }
 
 TEST_F(Program, SavesAndLoadsSettings) {
   ASSERT_EQ(run("--set speed=78 --set gain=0.25 --save-state settings").status, 0);
-  Result const result = run("--load-state settings --set gain=2 --list");
+  const Result result = run("--load-state settings --set gain=2 --list");
   EXPECT_EQ(result.status, 0);
   EXPECT_NE(result.text.find("Tarvo: Speed   78"), std::string::npos) << result.text;
   EXPECT_NE(result.text.find("Tarvo: Gain    2 "), std::string::npos) << result.text;
@@ -164,7 +164,7 @@ TEST_F(Program, SaysInOneSentenceWhatIsWrongAndWritesNothing) {
   fs::create_directory("folder");
   SF_INFO info{0, kRate, 1, SF_FORMAT_WAV | SF_FORMAT_PCM_16, 0, 0};
   sf_close(sf_open("silent.wav", SFM_WRITE, &info));
-  size_t const files = countFiles();
+  const size_t files = countFiles();
 
   for (const char* arguments : {
            "missing.wav out.wav",
@@ -189,7 +189,7 @@ TEST_F(Program, SaysInOneSentenceWhatIsWrongAndWritesNothing) {
            "--list --save-state nowhere/settings",
            "--nonsense",
        }) {
-    Result const result = run(arguments);
+    const Result result = run(arguments);
     EXPECT_EQ(result.status, 1) << arguments << "\n" << result.text;
     EXPECT_EQ(std::ranges::count(result.text, '\n'), 1) << arguments << "\n" << result.text;
     EXPECT_TRUE(result.text.ends_with(".\n")) << result.text;
@@ -199,11 +199,11 @@ TEST_F(Program, SaysInOneSentenceWhatIsWrongAndWritesNothing) {
 }
 
 TEST_F(Program, RendersADemonstrationWithoutFiles) {
-  Result const result = run("--set invert=on");
+  const Result result = run("--set invert=on");
   ASSERT_EQ(result.status, 0) << result.text;
   SF_INFO info{};
-  std::vector<int> const before = read("tarvo-before.wav", &info);
-  std::vector<int> const after = read("tarvo-after.wav");
+  const std::vector<int> before = read("tarvo-before.wav", &info);
+  const std::vector<int> after = read("tarvo-after.wav");
   EXPECT_GT(info.frames, 10 * kRate);
   EXPECT_NE(result.text.find((fs::current_path() / "tarvo-after.wav").string()), std::string::npos);
   ASSERT_EQ(after.size(), before.size());

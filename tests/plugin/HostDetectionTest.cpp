@@ -29,7 +29,7 @@ TEST(HostDetection, RecognisesApplicationsByTheirProcess) {
       {"logic", 36, "Unknown"},
       {"", 36, "Unknown"},
   };
-  for (auto const& c : cases) {
+  for (const auto& c : cases) {
     EXPECT_EQ(DetectHostApplication(c.process), c.code) << c.process;
     EXPECT_EQ(GetHostApplicationName(c.code), c.name);
   }

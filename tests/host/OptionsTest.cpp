@@ -8,7 +8,7 @@
 namespace {
 
 TEST(Options, ReadsFilesAndSettings) {
-  Options const options = parseOptions(
+  const Options options = parseOptions(
       {"in.wav", "--set", "Tarvo: Wear=0.5", "--block", "64", "--set", "RPM=78@1.25", "out.flac", "--list"});
   EXPECT_EQ(options.input, "in.wav");
   EXPECT_EQ(options.output, "out.flac");
@@ -24,7 +24,7 @@ TEST(Options, ReadsFilesAndSettings) {
 }
 
 TEST(Options, RefusesWhatItCannotMean) {
-  std::vector<std::string> const cases[] = {
+  const std::vector<std::string> cases[] = {
       {"in.wav"},
       {"in.wav", "out.wav", "more.wav"},
       {"in.wav", ""},
@@ -45,13 +45,13 @@ TEST(Options, RefusesWhatItCannotMean) {
       {"--load-state"},
       {"--wear", "1"},
   };
-  for (auto const& arguments : cases) {
+  for (const auto& arguments : cases) {
     EXPECT_THROW(parseOptions(arguments), UserError) << testing::PrintToString(arguments);
   }
 }
 
 PluginAutomatableParamInfo makeParam(const char* name, PluginParamKind kind, float minimum, float maximum,
-                                     std::string const& valueNames = "") {
+                                     const std::string& valueNames = "") {
   PluginAutomatableParamInfo info{};
   strcpy(info.name, name);
   strcpy(info.valueNames, valueNames.c_str());
@@ -62,7 +62,7 @@ PluginAutomatableParamInfo makeParam(const char* name, PluginParamKind kind, flo
 }
 
 TEST(Parameters, FindsThemByTheirHostNames) {
-  std::vector<PluginAutomatableParamInfo> const params = {makeParam("Tarvo: Wear", kPluginParamFloat, 0, 1),
+  const std::vector<PluginAutomatableParamInfo> params = {makeParam("Tarvo: Wear", kPluginParamFloat, 0, 1),
                                                           makeParam("Tarvo: Warp", kPluginParamFloat, 0, 1)};
   EXPECT_EQ(findParameter(params, "Tarvo: Warp"), 1u);
   EXPECT_EQ(findParameter(params, "warp"), 1u);
@@ -72,12 +72,12 @@ TEST(Parameters, FindsThemByTheirHostNames) {
 }
 
 TEST(Parameters, ReadsValuesAsUsersWriteThem) {
-  auto const number = makeParam("Gain", kPluginParamFloat, -12, 12);
-  auto const choice = makeParam("RPM", kPluginParamEnum, 0, 2, "33\t45\t78");
-  auto const decade = makeParam("Mode", kPluginParamEnum, 0, 1, "Slow\tFast");
-  auto const toggle = makeParam("Warp", kPluginParamBool, 0, 1);
+  const auto number = makeParam("Gain", kPluginParamFloat, -12, 12);
+  const auto choice = makeParam("RPM", kPluginParamEnum, 0, 2, "33\t45\t78");
+  const auto decade = makeParam("Mode", kPluginParamEnum, 0, 1, "Slow\tFast");
+  const auto toggle = makeParam("Warp", kPluginParamBool, 0, 1);
   struct {
-    PluginAutomatableParamInfo const& param;
+    const PluginAutomatableParamInfo& param;
     const char* text;
     std::optional<float> value;
   } const cases[] = {
@@ -87,7 +87,7 @@ TEST(Parameters, ReadsValuesAsUsersWriteThem) {
       {choice, "-1", {}},      {decade, "fast", 1.0f}, {decade, "faster", {}}, {toggle, "on", 1.0f},
       {toggle, "OFF", 0.0f},   {toggle, "1", 1.0f},    {toggle, "0.5", {}},    {toggle, "", {}},
   };
-  for (auto const& c : cases) {
+  for (const auto& c : cases) {
     if (c.value) {
       EXPECT_EQ(parseValue(c.param, c.text), *c.value) << c.param.name << "=" << c.text;
     } else {

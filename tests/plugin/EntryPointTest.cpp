@@ -87,7 +87,7 @@ TEST(EntryPoint, IsTheOnlyNameThatTheBundleExports) {
 TEST(EntryPoint, ChecksEveryOperationBeforeItRuns) {
   FakePlugin plugin;
   alignas(8) char record[8192];
-  for (Case const& c : kCases) {
+  for (const Case& c : kCases) {
     for (int i = 0; i < 3; ++i) {
       SCOPED_TRACE("operation " + std::to_string(c.operation) + ", thread " + std::to_string(kThreads[i]));
       std::memset(record, 0, sizeof record);
@@ -133,7 +133,7 @@ TEST(EntryPoint, HandsBlocksOnOnlyWhenTheyHoldFrames) {
 
 TEST(EntryPoint, AudioGoesOnWhileANewConfigurationWaitsForAnOpenMenu) {
   FakePlugin plugin;
-  auto const ui = plugin.GetThreadController().GetCriticalSection(1);
+  const auto ui = plugin.GetThreadController().GetCriticalSection(1);
   ui->Lock();
   std::atomic<bool> configured = false;
   std::thread configuring([&] {
@@ -181,15 +181,15 @@ TEST(EntryPoint, WhatAHostAsksForInsideANoticeWaitsForTheEndOfTheOuterCall) {
 TEST(EntryPoint, TakingBothSectionsDeadlocksInNoOrder) {
   FakePlugin plugin;
   ThreadController& threads = plugin.GetThreadController();
-  auto const processing = threads.GetCriticalSection(0);
-  auto const ui = threads.GetCriticalSection(1);
+  const auto processing = threads.GetCriticalSection(0);
+  const auto ui = threads.GetCriticalSection(1);
   int counter = 0;  // guarded by both sections
-  auto const run = [](auto step) {
+  const auto run = [](auto step) {
     return std::thread([step] {
       for (int i = 0; i < 5000; ++i) step();
     });
   };
-  auto const countInBoth = [&] {
+  const auto countInBoth = [&] {
     ThreadController::BothSectionsLock both(threads);
     ++counter;
   };
@@ -248,7 +248,7 @@ TEST(EntryPoint, QueriesOfTheDefinition) {
                      {3, nullptr, bytes, 5},   {3, text, nullptr, 5},    {3, text, bytes, 0},
                      {4, nullptr, nullptr, 0}, {5, nullptr, bytes, 5},   {5, text, nullptr, 0},
                      {6, text, bytes, 6}};
-  for (auto const& c : cases) {
+  for (const auto& c : cases) {
     std::strcpy(text, "xyz");
     PluginDefinitionQueryRecord record{c.query, 0, 1, 1, 1, c.text, c.bytes};
     EXPECT_EQ(call(33, 0, &plugin, &record), c.status) << c.query;
@@ -257,7 +257,7 @@ TEST(EntryPoint, QueriesOfTheDefinition) {
 }
 
 TEST(EntryPoint, DescribesTheProduct) {
-  auto const description = std::make_unique<PluginDescription>();
+  const auto description = std::make_unique<PluginDescription>();
   std::memset(description.get(), 'x', sizeof *description);
   PluginDescribeRecord record{};
   std::memset(record.creation.options, 'o', sizeof record.creation.options);
@@ -266,8 +266,8 @@ TEST(EntryPoint, DescribesTheProduct) {
   record.description = description.get();
   EXPECT_EQ(call(0, 0, nullptr, &record), 0u);
 
-  auto const* bytes = reinterpret_cast<char const*>(description.get());
-  auto const number = [&](size_t offset) {
+  const auto* bytes = reinterpret_cast<const char*>(description.get());
+  const auto number = [&](size_t offset) {
     uint32_t value;
     std::memcpy(&value, bytes + offset, sizeof value);
     return value;
@@ -288,7 +288,7 @@ TEST(EntryPoint, DescribesTheProduct) {
       {6404, 0},          {6408, 1},          {6432, 1},        {6436, 0x545256}, {6440, 0x51545250},
       {6448, 0x515455},   {6456, 0x515457},   {6464, 0x515459}, {6492, 0x515460}, {6496, 1},
       {6628, 0x61756678}, {6636, 0x5472766F}, {6712, 0}};
-  for (auto const& expected : numbers) EXPECT_EQ(number(expected.offset), expected.value) << expected.offset;
+  for (const auto& expected : numbers) EXPECT_EQ(number(expected.offset), expected.value) << expected.offset;
 }
 
 }  // namespace

@@ -11,7 +11,7 @@ namespace {
 
 constexpr uint32_t kSpeed = 0, kLevel = 1, kLate = 2;  // automatable indexes of the test engine
 
-std::string unpack(std::vector<uint8_t> const& chunk) {
+std::string unpack(const std::vector<uint8_t>& chunk) {
   uint32_t length = 0;
   std::memcpy(&length, chunk.data(), 4);
   std::string text(length, '\0');
@@ -22,15 +22,15 @@ std::string unpack(std::vector<uint8_t> const& chunk) {
   return text;
 }
 
-std::vector<uint8_t> pack(std::string const& text, uint32_t claimedLength) {
+std::vector<uint8_t> pack(const std::string& text, uint32_t claimedLength) {
   uLongf size = compressBound(text.size());
   std::vector<uint8_t> chunk(4 + size);
   std::memcpy(chunk.data(), &claimedLength, 4);
-  compress(chunk.data() + 4, &size, reinterpret_cast<Bytef const*>(text.data()), text.size());
+  compress(chunk.data() + 4, &size, reinterpret_cast<const Bytef*>(text.data()), text.size());
   chunk.resize(4 + size);
   return chunk;
 }
-std::vector<uint8_t> pack(std::string const& text) {
+std::vector<uint8_t> pack(const std::string& text) {
   return pack(text, static_cast<uint32_t>(text.size()));
 }
 
@@ -48,7 +48,7 @@ checked_value<bool> compare(TestInstance& instance, std::vector<uint8_t> chunk, 
 TEST(State, SurvivesTheWayThroughTheHost) {
   TestInstance instance;
   for (uint32_t i = 0; i < 18; ++i) instance.set(i % 2, i, i == 17 ? 0.0f : 1.0f);
-  std::vector<uint8_t> const chunk = instance.save();
+  const std::vector<uint8_t> chunk = instance.save();
   TestInstance other;
   EXPECT_EQ(compare(other, chunk), false);
   EXPECT_TRUE(other.restore(chunk));
@@ -65,13 +65,13 @@ TEST(State, IsAJSONTextThatOthersCanEdit) {
   TestInstance instance;
   instance.set(1, kLevel, 0.25f);
   std::string text = unpack(instance.save());
-  size_t const value = text.find("0.25");
+  const size_t value = text.find("0.25");
   ASSERT_NE(value, std::string::npos);
   text.replace(value, 4, "0.75");
   EXPECT_TRUE(instance.restore(pack(text)));
   EXPECT_EQ(instance.get(0, kLevel), 0.75f);
 
-  auto const chunk = instance.save();
+  const auto chunk = instance.save();
   instance.set(1, kLevel, 0.76f);
   EXPECT_EQ(compare(instance, chunk, 0.1f), true);
   EXPECT_EQ(compare(instance, chunk, 0.001f), false);
@@ -83,12 +83,12 @@ TEST(State, IsAJSONTextThatOthersCanEdit) {
 TEST(State, DamagedChunksChangeNothing) {
   TestEngineScope engine;
   TestInstance instance;
-  std::vector<uint8_t> const good = instance.save();
+  const std::vector<uint8_t> good = instance.save();
   instance.set(1, kSpeed, 2);
   instance.set(1, kLevel, 0.125f);
   instance.set(1, kLate, 1);
-  std::vector<uint8_t> const before = instance.save();
-  auto const expectRefused = [&](std::vector<uint8_t> const& chunk, std::string const& damage) {
+  const std::vector<uint8_t> before = instance.save();
+  const auto expectRefused = [&](const std::vector<uint8_t>& chunk, const std::string& damage) {
     EXPECT_FALSE(instance.restore(chunk)) << damage;
     EXPECT_FALSE(compare(instance, chunk)) << damage;
   };
@@ -98,7 +98,7 @@ TEST(State, DamagedChunksChangeNothing) {
     expectRefused(chunk, "byte " + std::to_string(i) + " inverted");
     expectRefused({good.begin(), good.begin() + i}, "cut to " + std::to_string(i) + " bytes");
   }
-  std::string const text = unpack(good);
+  const std::string text = unpack(good);
   expectRefused(pack(text, 0xFFFFFFFF), "claims to be huge");
   expectRefused(pack(text, static_cast<uint32_t>(text.size()) + 1), "claims another byte");
   expectRefused(pack(text.substr(0, text.size() / 2)), "half of the text");
@@ -114,11 +114,11 @@ TEST(State, IsWrittenOnlyIntoABufferOfItsSize) {
   TestInstance instance;
   PluginStateChunkRecord state{};
   instance.call(kPluginStateChunk, 1, &state);
-  uint32_t const size = state.size;
+  const uint32_t size = state.size;
   for (uint32_t operation : {kPluginStateWrite, kPluginStateWriteAlternate}) {
     for (uint32_t given : {0u, 3u, 4u, size - 1, size, size + 1}) {
       // Exactly as long as the host says, so that a sanitizer sees every byte beyond.
-      std::unique_ptr<uint8_t[]> const buffer(new uint8_t[given]);
+      const std::unique_ptr<uint8_t[]> buffer(new uint8_t[given]);
       state = {};
       state.operation = operation;
       state.size = given;

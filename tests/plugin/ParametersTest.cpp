@@ -26,7 +26,7 @@ TEST(Parameters, BothSidesAgreeWithAndWithoutAudio) {
     for (uint32_t side : {0u, 1u}) {
       std::vector<float> expected;
       for (uint32_t i = 0; i < count.count; ++i) {
-        float const now = instance.get(side, i);
+        const float now = instance.get(side, i);
         expected.push_back(now == infos[i].maximum ? infos[i].minimum : infos[i].maximum);
         instance.set(side, i, expected.back());
         if (audio) instance.processSilence();
@@ -44,7 +44,7 @@ TEST(Parameters, BothSidesAgreeWithAndWithoutAudio) {
     }
   }
   // What the host writes is not reported back to it.
-  for (std::string const& notice : instance.notices) EXPECT_TRUE(notice.starts_with("latency")) << notice;
+  for (const std::string& notice : instance.notices) EXPECT_TRUE(notice.starts_with("latency")) << notice;
 }
 
 TEST(Parameters, HostValuesAreConvertedAndLimited) {
@@ -60,7 +60,7 @@ TEST(Parameters, HostValuesAreConvertedAndLimited) {
       {kSpeed, 1e30f, 2},         {kSpeed, -1e30f, 0},     {kLevel, 0.25f, 0.25f}, {kLevel, 7, 1},
       {kLevel, std::nanf(""), 1}, {kLevel, -kInfinity, 1}, {kSpeed, kInfinity, 0}};
   for (uint32_t side : {0u, 1u}) {
-    for (auto const& c : cases) {
+    for (const auto& c : cases) {
       instance.set(side, c.index, c.written);
       EXPECT_EQ(instance.get(side, c.index), c.expected) << c.written << " for " << c.index << " on " << side;
     }
@@ -121,7 +121,7 @@ TEST(Parameters, AreDescribedForBothViews) {
 TEST(Parameters, OnlyEditsOfAutomatableOnesAreReported) {
   TestEngineScope engine;
   TestInstance instance;
-  auto const element = instance.plugin().GetDSPSet().FindElement("Test");
+  const auto element = instance.plugin().GetDSPSet().FindElement("Test");
   element->SetParamValueByID(DSP::kUIThread, "Speed", 2u);
   element->SetParamValueByID(DSP::kUIThread, "Speed", 2u);
   element->SetParamValueByID(DSP::kUIThread, "Memory", 3.0f);
@@ -138,8 +138,8 @@ TEST(Parameters, TaggedBlocksOfOtherVersionsAndProductsAreRefused) {
     Header header;
     uint32_t size;
   } const cases[] = {{{94120741, 3, 0}, 12}, {{94120740, 2, 0}, 12}, {{94120741, 2, 0}, 11}, {{}, 0}};
-  for (auto const& c : cases) {
-    PluginTaggedBlockRecord record{0, c.size, reinterpret_cast<uint8_t const*>(&c.header)};
+  for (const auto& c : cases) {
+    PluginTaggedBlockRecord record{0, c.size, reinterpret_cast<const uint8_t*>(&c.header)};
     EXPECT_EQ(instance.call(kPluginImportTaggedBlock, 1, &record), 0u);
     EXPECT_EQ(record.refused, 1);
   }

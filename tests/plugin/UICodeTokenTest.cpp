@@ -31,7 +31,7 @@ TEST(UICodeToken, LocksAndTellsTheHostOnceForNestedHolders) {
 
 TEST(UICodeToken, OutlivesItsInstance) {
   auto plugin = std::make_unique<FakePlugin>(noteCall);
-  auto const section = plugin->GetThreadController().GetCriticalSection(kPluginThreadUI);
+  const auto section = plugin->GetThreadController().GetCriticalSection(kPluginThreadUI);
   PluginUICodeToken token(section, plugin.get());
   calls.clear();
   token.retain();

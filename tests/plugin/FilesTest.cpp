@@ -21,7 +21,7 @@ TEST(PluginFiles, LieInTheUsersFolder) {
   TemporaryFolder data;
   Platform::replaceFolder(Platform::Folder::kUserData, data / "100%1");
   TestInstance instance;
-  std::string const folder = data / "100%1/Quibron/Tarvo/";
+  const std::string folder = data / "100%1/Quibron/Tarvo/";
   EXPECT_STREQ(instance.plugin().GetProductDataFolder().CStr(), folder.c_str());
   EXPECT_TRUE(fs::is_directory(folder));
   EXPECT_STREQ(instance.plugin().GetHistoryFilePath().CStr(), (folder + "qBTarvo.hst").c_str());
@@ -37,13 +37,13 @@ TEST(PluginFiles, HelpAndItsLanguage) {
   TemporaryFolder data;
   Platform::replaceFolder(Platform::Folder::kSystemData, data.path());
   TestInstance instance;
-  std::string const help = data / "Quibron/Tarvo/Help/en_mac/index.html";
+  const std::string help = data / "Quibron/Tarvo/Help/en_mac/index.html";
   EXPECT_STREQ(instance.plugin().GetHelpFilePath().CStr(), help.c_str());
   EXPECT_FALSE(instance.plugin().OpenHelp({}, 0, nullptr));
   Platform::replaceFolder(Platform::Folder::kSystemData, "");
 
   Util::ConfigFile preferences("com.quibron.audioplugins.Tarvo");
-  for (auto const& [system, stored, expected] :
+  for (const auto& [system, stored, expected] :
        {std::array{"fr_CA.UTF-8", "", "fr"}, {"ko", "", "en"}, {"fr", "DE", "DE"}, {"fr", "pt", "en"}}) {
     setenv("LANGUAGE", system, 1);
     if (*stored != '\0') preferences.SetString("Lang", stored);
@@ -57,7 +57,7 @@ TEST(PluginFiles, AChangedResourceAsksTheHostForANewInstance) {
   TestEngineScope engine;
   TemporaryFolder folder;
   folder.write("reinstantiate.txt", "UI/a.txt\r\n\r\n\nUI/b.txt\n");
-  std::string const watched = folder.write("UI/b.txt", "old");
+  const std::string watched = folder.write("UI/b.txt", "old");
   auto instance = std::make_unique<TestInstance>();
   TestInstance second;
   instance->plugin().SetResourceOverridePath(folder.path().c_str());
@@ -81,15 +81,15 @@ TEST(PluginFiles, AChangedResourceAsksTheHostForANewInstance) {
 
 TEST(PluginFiles, CheckerReportsEachChangeOnce) {
   TemporaryFolder folder;
-  std::string const file = folder.write("a.txt", "old");
+  const std::string file = folder.write("a.txt", "old");
   auto checker = std::make_unique<UI::FileChangeChecker>(
       10, std::vector<String>{file.c_str(), (folder / "missing.txt").c_str()});
   int changes = 0;
-  checker->fileChanged.connect([&](String const& path) {
+  checker->fileChanged.connect([&](const String& path) {
     EXPECT_STREQ(path.CStr(), file.c_str());
     if (++changes == 3) checker.reset();
   });
-  auto const expectAfter = [&](int expected) {
+  const auto expectAfter = [&](int expected) {
     TestInstance::pump(0.05);
     EXPECT_EQ(changes, expected);
   };
