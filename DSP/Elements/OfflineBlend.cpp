@@ -139,8 +139,12 @@ class MaskBlend : public OfflineBlend {
         if (low < 0) return false;
         bands.push_back({low, high});
       }
+      const double topBinStart = (m_mask.size() - 1.5) * m_format.sampleRate / m_original.GetFFTSize();
+      const bool reachesTopBin = !bands.empty() && bands.back().high >= topBinStart;
       FrequencyBandSet(std::move(bands))
           .GetBinWeights(m_original.GetFFTSize(), m_mask.data(), m_format.sampleRate);
+      // An outline drawn nearly up to the top of the spectrum means all of it.
+      if (reachesTopBin) m_mask.back() = 1;
       for (std::size_t bin = 0; bin < m_mask.size(); ++bin) {
         m_mask[bin] = m_hanns.accumulators[bin].Process(m_mask[bin]);
       }

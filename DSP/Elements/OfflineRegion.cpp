@@ -20,7 +20,8 @@ constexpr std::uint32_t kReadaheadFrames = 65536;
 
 struct PolygonSpan {
   std::uint32_t polygon;
-  std::uint64_t start, end;
+  /// Whole frames.
+  double start, end;
 };
 
 std::vector<PolygonSpan> sortedSpans(const PolygonBag& shape) {
@@ -28,8 +29,7 @@ std::vector<PolygonSpan> sortedSpans(const PolygonBag& shape) {
   for (std::uint32_t i = 0; i < shape.polygons.size(); ++i) {
     const value_range<double> extent = PlaneBounds(shape.loops[shape.polygons[i].outerLoop]).x;
     if (PlaneBounds::IsEmpty(extent)) continue;
-    const auto toFrame = [](double x) { return std::uint64_t(std::round(std::max(x, 0.0))); };
-    spans.push_back({i, toFrame(extent.min), toFrame(extent.max)});
+    spans.push_back({i, std::round(std::max(extent.min, 0.0)), std::round(std::max(extent.max, 0.0))});
   }
   std::sort(spans.begin(), spans.end(), [](const auto& a, const auto& b) { return a.start < b.start; });
   return spans;
@@ -48,9 +48,9 @@ void copyPolygon(const PolygonBag& from, std::uint32_t index, PolygonBag& to) {
 /// Puts the shapes of a region into regions of their own wherever more than `maxGap` frames lie between them.
 std::vector<std::shared_ptr<Region>> splitAtGaps(const Region& region, double maxGap) {
   std::vector<std::shared_ptr<Region>> groups;
-  std::uint64_t previousEnd = 0;
+  double previousEnd = 0;
   for (const PolygonSpan& span : sortedSpans(region.GetShape())) {
-    if (groups.empty() || double(span.start) > double(previousEnd) + maxGap) {
+    if (groups.empty() || span.start > previousEnd + maxGap) {
       groups.push_back(std::make_shared<Region>(region.GetFadeTime()));
     }
     copyPolygon(region.GetShape(), span.polygon, groups.back()->GetShape());
@@ -59,10 +59,11 @@ std::vector<std::shared_ptr<Region>> splitAtGaps(const Region& region, double ma
   return groups;
 }
 
-/// The frames that a region touches: 0 for an empty one.
-std::uint64_t frameCount(const Region& region) {
+/// How many frames of a source of `sourceLength` frames a region touches.
+std::uint64_t frameCount(const Region& region, std::uint64_t sourceLength) {
   const auto frames = region.GetSampleRange();
-  return frames.max < frames.min ? 0 : frames.max - frames.min + 1;
+  const std::uint64_t end = frames.max < sourceLength ? frames.max + 1 : sourceLength;
+  return end - std::min(frames.min, end);
 }
 
 /// Samples of several channels.
@@ -174,7 +175,8 @@ class RegionPass {
                                m_element.GetSystemDelay(kProcessingThread),
                                m_element.GetElementHost()->GetMaxBlockSize()};
     m_maxElementBlock = format.maxBlockSize;
-    m_length = frameCount(m_region);
+    const std::uint64_t sourceLength = m_source.GetLength();
+    m_length = frameCount(m_region, sourceLength);
     if (m_producesOutput) {
       const double fade = std::round(m_region.GetFadeTime() * 0.001 * format.sampleRate);
       m_fade = std::uint32_t(std::min(std::max(0.0, fade), double(m_length / 2)));
@@ -183,9 +185,9 @@ class RegionPass {
     m_delay = format.elementDelay + m_blend->GetLatency();
 
     const std::uint64_t first = m_region.GetSampleRange().min, reach = m_blend->GetReach(m_fade);
-    const std::uint64_t end = std::min(first + m_length + reach, m_source.GetLength());
-    m_start = first - std::min(first, reach);
-    m_count = end - std::min(m_start, end);
+    const std::uint64_t before = std::min(first, reach);
+    m_start = first - before;
+    m_count = std::min(before + m_length + reach, sourceLength - std::min(m_start, sourceLength));
     m_block.emplace(format.channelCount, m_blend->GetBlockSize());
     m_cache.emplace(m_source, format.channelCount, m_blend->GetBlockSize());
   }
@@ -301,15 +303,19 @@ bool ElementImpl::ProcessOffline(OfflineSource& source) {
 
   const std::uint32_t delay = GetSystemDelay(kProcessingThread);
   const auto groups = splitAtGaps(*region, kMaxGapSeconds * GetSampleRate() + delay);
+  const auto workOf = [&](const Region& group) {
+    return double(frameCount(group, source.GetLength()) + delay);
+  };
   double total = 0;
-  for (const auto& group : groups) total += double(frameCount(*group) + delay);
+  for (const auto& group : groups) total += workOf(*group);
+  if (total == 0) return true;
 
   double done = 0;
   for (std::size_t i = 0; i < groups.size(); ++i) {
     if (i > 0) WantsFullReset() ? ResetDSP() : ResetSplitters();
     String label;
     if (groups.size() > 1) label = String(" (region %1/%2)").Arg(i + 1).Arg(groups.size());
-    const double next = done + double(frameCount(*groups[i]) + delay);
+    const double next = done + workOf(*groups[i]);
     const value_range<float> progress{float(done / total), float(next / total)};
     if (!ProcessOfflineRegion(source, groups[i], label, progress)) return false;
     done = next;

@@ -12,10 +12,12 @@ class AllocationCounter {
   AllocationCounter& operator=(const AllocationCounter&) = delete;
 
   std::size_t Count() const;
+  /// What they asked for, all together.
+  std::size_t Bytes() const;
 
-  /// False in sanitizer builds, which have their own allocator; `Count` is then always 0.
+  /// False in sanitizer builds, which have their own allocator; both figures are then always 0.
   static bool IsAvailable();
 
  private:
-  std::size_t m_start;
+  std::size_t m_startCount, m_startBytes;
 };

@@ -143,6 +143,9 @@ TEST_F(OfflineRegionTest, TransparentElementChangesNothing) {
       {rectangle(30000, 0, 50000, kRate)},
       {rectangle(30000, 1000, 50000, 2000)},
       {{{30000, 500}, {50000, 500}, {40000, 9000}, {30000, 500}}},
+      // Far beyond the source and its spectrum.
+      {rectangle(30000, 1e5, 1e300, 2e5)},
+      {{{-1e300, 0}, {1e300, 0}, {0, 1e300}, {-1e300, 0}}},
   };
   const MemorySource original(m_source.GetLength());
   for (const auto& shape : shapes) {
@@ -171,19 +174,27 @@ TEST_F(OfflineRegionTest, SilencesAStretchOfTime) {
 }
 
 TEST_F(OfflineRegionTest, EndsOfTheSourceDoNotFade) {
-  m_source.region = makeRegion(10, {rectangle(0, 0, 1e6, kRate)});
-  ASSERT_TRUE(run(0));
-  EXPECT_EQ(m_source.audio[0], std::vector<float>(m_source.GetLength()));
+  for (const double end : {1e6, 1e300}) {
+    m_source = MemorySource(100000);
+    m_source.region = makeRegion(10, {rectangle(0, 0, end, kRate)});
+    ASSERT_TRUE(run(0));
+    EXPECT_EQ(m_source.audio[0], std::vector<float>(m_source.GetLength())) << end;
+  }
 }
 
 TEST_F(OfflineRegionTest, SilencesABandOfFrequencies) {
-  m_source.region = makeRegion(10, {rectangle(30000, 1000, 70000, 2000)});
-  ASSERT_TRUE(run(0));
-  expectUntouchedOutside(30000 - 220, 70001 + 220);
-  EXPECT_NEAR(m_source.Level(300, 50000), kToneLevel, 1e-3);
-  EXPECT_NEAR(m_source.Level(1500, 50000), 0, 1e-3);
-  EXPECT_NEAR(m_source.Level(6000, 50000), kToneLevel, 1e-3);
-  EXPECT_EQ(m_source.status, (std::vector<std::string>{"Initializing crossover", "Running Late"}));
+  const std::pair<double, double> bands[] = {{1000, 2000}, {0, 600}, {-10, 2000}, {3000, 1e300}};
+  for (const auto& [low, high] : bands) {
+    SCOPED_TRACE(low);
+    m_source = MemorySource(100000);
+    m_source.region = makeRegion(10, {rectangle(30000, low, 70000, high)});
+    ASSERT_TRUE(run(0));
+    expectUntouchedOutside(30000 - 220, 70001 + 220);
+    for (const double tone : kTones) {
+      EXPECT_NEAR(m_source.Level(tone, 50000), tone > low && tone < high ? 0 : kToneLevel, 1e-3) << tone;
+    }
+    EXPECT_EQ(m_source.status, (std::vector<std::string>{"Initializing crossover", "Running Late"}));
+  }
 }
 
 TEST_F(OfflineRegionTest, SilencesAShape) {
@@ -197,6 +208,16 @@ TEST_F(OfflineRegionTest, SilencesAShape) {
     EXPECT_NEAR(m_source.Level(1500, centre), 0, 1e-3);
     EXPECT_NEAR(m_source.Level(6000, centre), centre == 50000 ? 0 : kToneLevel, 1e-3);
   }
+}
+
+TEST_F(OfflineRegionTest, ShapesThatEndInTheTopBinTakeAllOfIt) {
+  for (auto& channel : m_source.audio) {
+    for (std::size_t i = 0; i < channel.size(); ++i) channel[i] = i % 2 == 0 ? 1 : -1;
+  }
+  const double top = kRate / 2 - 5;
+  m_source.region = makeRegion(10, {{{20000, 800}, {80000, 800}, {80000, top}, {20000, top}, {20000, 9}}});
+  ASSERT_TRUE(run(0));
+  EXPECT_NEAR(m_source.audio[0][50000], 0, 1e-3);
 }
 
 TEST_F(OfflineRegionTest, LeavesHolesAlone) {

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstring>
+#include <memory>
 #include <numeric>
 #include <vector>
 
@@ -161,6 +163,27 @@ TEST(DataTail, DamagedStateChangesNothing) {
   EXPECT_EQ(tail.LoadState(huge.data(), huge.size()), 0u);
   EXPECT_EQ(tail.LoadState(sound.data(), 15), 0u);
   EXPECT_EQ(contents(tail, 0, 4), Samples(4, 5));
+}
+
+// Whatever the header says, and however much of the samples is there.
+TEST(DataTail, LoadsNothingFromBeyondTheState) {
+  for (int channels = 0; channels < 4; ++channels) {
+    for (int capacity = 0; capacity < 6; ++capacity) {
+      for (int fill = -1; fill < 8; ++fill) {
+        for (std::size_t size = 0; size < 100; ++size) {
+          const int header[] = {channels, 48000, capacity, fill};
+          const std::unique_ptr<char[]> state(new char[size]());
+          std::memcpy(state.get(), header, std::min(size, sizeof(header)));
+          DSP::DataTail tail(1, 4);
+          const std::size_t read = tail.LoadState(state.get(), size);
+          const bool isSound = size >= 16 && channels > 0 && capacity > 0 && fill >= 0 && fill <= capacity;
+          ASSERT_EQ(read >= 16, isSound);
+          ASSERT_LE(read, size);
+          ASSERT_EQ(tail.GetCapacity(), isSound ? capacity : 4);
+        }
+      }
+    }
+  }
 }
 
 }  // namespace

@@ -2,9 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <cstring>
 #include <limits>
+#include <random>
 
+#include "DSP/Processors/PolygonScan.h"
 #include "qBBase/Util/ByteStream.h"
+#include "tests/Support/AllocationCounter.h"
 
 namespace {
 
@@ -97,6 +101,61 @@ TEST(Region, RefusesDamagedData) {
   EXPECT_TRUE(isReadable(*damagedRegion));
   damagedRegion->GetShape().loops[2][1].x = std::numeric_limits<double>::infinity();
   EXPECT_FALSE(isReadable(*damagedRegion));
+}
+
+/// Asks everything that looks at the shape.
+void use(const Region& region) {
+  const PolygonBag& shape = region.GetShape();
+  region.IsFullBandRectangle(kRate);
+  region.IsFullBand(kRate);
+  std::vector<SpanLine> columns(3), rows(3);
+  for (int i = 0; i < 3; ++i) {
+    columns[i].position = 20 + 100 * i;
+    rows[i].position = 9000 - 3000 * i;
+  }
+  shape.ScanColumnsOnce(columns);
+  shape.ScanRows(rows);
+  std::vector<value_range<double>> extents;
+  shape.GetXExtents(extents);
+  shape.FindPolygonAt(50, 500);
+}
+
+TEST(Region, ReadsDamagedDataAsNothingOrAsASoundRegion) {
+  Util::ByteStream stream(0);
+  ringAndTriangle()->Write(stream);
+  const std::vector<std::uint8_t>& original = stream.GetData();
+  std::mt19937 random(1);
+  const auto below = [&](std::size_t count) { return random() % count; };
+  int sound = 0, refused = 0;
+  for (int i = 0; i < 20000; ++i) {
+    std::vector<std::uint8_t> bytes = original;
+    if (i % 2 == 0) {
+      // Counts, indexes and halves of coordinates lie at odd places, behind the reserved byte.
+      const std::uint32_t values[] = {0, 1, 4, 0x7fffffff, 0x80000000, 0xffffffff, std::uint32_t(random())};
+      std::memcpy(&bytes[9 + 4 * below((bytes.size() - 9) / 4)], &values[below(std::size(values))], 4);
+    } else {
+      for (std::size_t n = 1 + below(6); n > 0; --n) bytes[5 + below(bytes.size() - 5)] = random();
+    }
+    if (i % 8 == 7) bytes.resize(below(2 * bytes.size()));
+
+    const AllocationCounter allocations;
+    Util::ByteStream damaged{std::move(bytes)};
+    const std::unique_ptr<Region> region = Region::Read(damaged);
+    ASSERT_LT(allocations.Bytes(), 1u << 20) << "a count in the data was believed";
+    if (!region) {
+      ++refused;
+      continue;
+    }
+    ++sound;
+    use(*region);
+    Util::ByteStream copy(0);
+    region->Write(copy);
+    copy.SetPosition(0);
+    const std::unique_ptr<Region> again = Region::Read(copy);
+    ASSERT_TRUE(again && again->IsEqual(*region));
+  }
+  EXPECT_GT(sound, 1000);
+  EXPECT_GT(refused, 1000);
 }
 
 TEST(Region, MeasuresItsSpan) {
