@@ -122,6 +122,10 @@ void Crossover::Design(int bandCount, int length, const float* frequencies, bool
   m_noLockBands.resize(bandCount);
   m_partConvBands.resize(bandCount);
   m_bandResponses.resize(bandCount);
+  // When there were more bands, the last one had a filter, which would return with its old stream.
+  m_noLockBands.back().reset();
+  m_partConvBands.back().reset();
+  m_bandResponses.back().clear();
   resizePointers();
   if (bandCount < 2) {
     m_latency = 0;

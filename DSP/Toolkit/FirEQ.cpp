@@ -116,7 +116,8 @@ void Fir::ComputeBandResponse(const Band* bands, uint32_t count, float* out, uin
   const Bins bins{size, sampleRate};
   std::fill_n(out, size / 2 + 1, 0.0f);
   for (const Band& band : std::span(bands, count)) {
-    if (!(band.q > 0)) continue;
+    // A band without a share may still lose infinitely many dB, and 0 times those is no number.
+    if (!(band.q > 0) || band.scale == 0) continue;
     switch (band.type) {
       case Band::kBell:
         addBell(band, bins, widthFactor, out);

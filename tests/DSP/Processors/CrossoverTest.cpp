@@ -184,6 +184,21 @@ TEST_P(CrossoverTest, CopiesGoOnWithTheStream) {
   EXPECT_EQ(split(rest, 64), expected);
 }
 
+TEST_P(CrossoverTest, BandsThatComeBackStartAfresh) {
+  const float frequencies[] = {500, 4000};
+  m_crossover.Setup(1, kRate, 64);
+  const auto design = [&](int bands) { m_crossover.Design(bands, 1024, frequencies, false, kRate, 1, 9); };
+  design(3);
+  split(noise(2048), 64);
+  design(2);
+  Samples response(1);
+  m_crossover.GetBandResponse(1, response);
+  EXPECT_TRUE(response.empty());
+  split(Samples(4096), 64);
+  design(3);
+  EXPECT_EQ(split(Samples(4096), 64), std::vector<Samples>(3, Samples(4096)));
+}
+
 INSTANTIATE_TEST_SUITE_P(Engines, CrossoverTest, testing::Values(0, 1, 2));
 
 TEST(Crossover, LongerBlocksKeepTheDelayedInput) {

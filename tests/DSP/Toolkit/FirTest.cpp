@@ -241,6 +241,11 @@ TEST(FirEQ, KeepsGainAndLatencyForEveryPhase) {
       EXPECT_LT(after, 0.01 * before);
     }
   }
+  const Fir::Band nothingPasses = {0, 0, 1, 1, 0, Fir::Band::kLowpass};
+  std::vector<float> silence(kSize, 7.0f);
+  fir.DesignEQ(&nothingPasses, 1, kSize, silence.data(), kSampleRate, 6);
+  expectTaps(std::vector<float>(kSize), silence, 1e-6);
+
   std::vector<float> untouched(8192, 7.0f);
   fir.DesignEQ(nullptr, 0, 4096, untouched.data(), kSampleRate, 6);
   EXPECT_EQ(untouched, std::vector<float>(8192, 7.0f));
