@@ -19,6 +19,9 @@ constexpr const char* kRpmNames[] = {"33", "45", "78"};
 constexpr const char* kWarpModelNames[] = {"Sin", "Inv. Sin", "Peak", "Inv. Peak"};
 constexpr const char* kRestartModeNames[] = {"Speed Up", "Start"};
 
+/// Switching between stereo and mono at once would click.
+constexpr float kMonoFadeSeconds = 0.01f;
+
 constexpr float kRevolutionsPerMinute[] = {33.333332f, 45, 78};
 
 /// The lowest gain of a range means silence.
@@ -117,6 +120,7 @@ void Tarvo::Reset() {
   m_noise.Reset(m_dustPercent);
   m_filters.Reset();
   m_turntable.Reset();
+  m_monoShare = m_mixToMono ? 1 : 0;
 }
 
 bool Tarvo::GetDustLightState() {
@@ -188,7 +192,7 @@ void Tarvo::OnBypassChanged(bool /*bypass*/) {
 }
 
 void Tarvo::ProcessStage(std::uint32_t frames, float** channels) {
-  if (m_mixToMono) mixToMono(frames, channels);
+  mixToMono(frames, channels);
   filter(&RecordFilters::ProcessWear, frames, channels);
   if (m_enableWarp) {
     m_turntable.ProcessWarp(frames, channels, m_noise.GetRevolutionCounter(),
@@ -201,12 +205,27 @@ void Tarvo::ProcessStage(std::uint32_t frames, float** channels) {
   if (m_enableWarp) m_turntable.ProcessMotor(frames, channels);
 }
 
-void Tarvo::mixToMono(std::uint32_t frames, float** channels) const {
+void Tarvo::mixToMono(std::uint32_t frames, float** channels) {
   const std::uint32_t count = GetChannelCount();
   if (count < 2) return;
-  for (std::uint32_t c = 1; c < count; ++c) IPP::Add_Float_InPlace(frames, channels[c], channels[0]);
-  IPP::MulC_Float_InPlace(frames, channels[0], 1.0f / static_cast<float>(count));
-  for (std::uint32_t c = 1; c < count; ++c) IPP::Copy_Float(frames, channels[0], channels[c]);
+  const float goal = m_mixToMono ? 1 : 0;
+  const float step = (goal - m_monoShare < 0 ? -1 : 1) / (kMonoFadeSeconds * GetSampleRate());
+  std::uint32_t faded = 0;
+  for (; faded < frames && m_monoShare != goal; ++faded) {
+    m_monoShare = std::clamp(m_monoShare + step, 0.0f, 1.0f);
+    float mono = 0;
+    for (std::uint32_t c = 0; c < count; ++c) mono += channels[c][faded] / static_cast<float>(count);
+    for (std::uint32_t c = 0; c < count; ++c) {
+      channels[c][faded] += (mono - channels[c][faded]) * m_monoShare;
+    }
+  }
+  if (!m_mixToMono) return;
+
+  const std::uint32_t rest = frames - faded;
+  float* const mono = channels[0] + faded;
+  for (std::uint32_t c = 1; c < count; ++c) IPP::Add_Float_InPlace(rest, channels[c] + faded, mono);
+  IPP::MulC_Float_InPlace(rest, mono, 1.0f / static_cast<float>(count));
+  for (std::uint32_t c = 1; c < count; ++c) IPP::Copy_Float(rest, mono, channels[c] + faded);
 }
 
 void Tarvo::filter(void (RecordFilters::*stage)(std::uint32_t, std::uint32_t, float*, double*),

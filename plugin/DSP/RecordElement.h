@@ -70,7 +70,8 @@ class Tarvo : public ElementDispatcher {
   void OnStopEnableChanged(bool stop);
   void OnBypassChanged(bool bypass);
 
-  void mixToMono(std::uint32_t frames, float** channels) const;
+  /// Does nothing in stereo, but for a short fade after a change.
+  void mixToMono(std::uint32_t frames, float** channels);
   /// Runs one of the filters' stages over all channels, with scratch memory of the host.
   void filter(void (RecordFilters::*stage)(std::uint32_t, std::uint32_t, float*, double*),
               std::uint32_t frames, float** channels);
@@ -93,6 +94,8 @@ class Tarvo : public ElementDispatcher {
   unsigned int m_rpmType = 0;
   unsigned int m_warpModel = 0;
 
+  /// From 0, the channels as they came, to 1, all alike.
+  float m_monoShare = 0;
   RecordNoise m_noise;
   RecordFilters m_filters;
   Turntable m_turntable;

@@ -157,6 +157,25 @@ TEST_F(RecordElement, MixesToMonoAndServesEveryLayout) {
   }
 }
 
+TEST_F(RecordElement, SwitchesToMonoWithoutAClick) {
+  play(ChannelConfig::Stereo, Samples(441), 441, [](Tarvo&) {});
+  m_host.processing = true;
+  Samples left = sine(kRate, 100, 0.5, 22050), right(left.size());
+  for (std::size_t start = 0; start < left.size(); start += 441) {
+    // Both ways, each near the top of the sine.
+    if (start == 10143 || start == 16317) set(*m_element, Tarvo::kMixToMono, start == 10143);
+    float* channels[] = {left.data() + start, right.data() + start};
+    m_element->Process(441, channels);
+  }
+  EXPECT_GT(*std::max_element(right.begin() + 11500, right.begin() + 16000), 0.249f);
+  EXPECT_EQ(right.back(), 0);
+  const double steepest = 0.5 * 2 * std::numbers::pi * 100 / kRate;
+  for (std::size_t i = 1; i < left.size(); ++i) {
+    ASSERT_LT(std::abs(left[i] - left[i - 1]), steepest * 1.1) << i;
+    ASSERT_LT(std::abs(right[i] - right[i - 1]), steepest * 1.1) << i;
+  }
+}
+
 TEST_F(RecordElement, StopsAndStartsTheTurntable) {
   const Samples input = sine(kRate, 440, 0.5, 44100);
   play(ChannelConfig::Mono, input, 441, [](Tarvo&) {});
