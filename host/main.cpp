@@ -28,7 +28,7 @@ constexpr const char* kAfter = "tarvo-after.wav";
 const std::vector<ParameterChange> kOldRecord = {
     {"Year", "1960", {}},           {"Wear", "40", {}},           {"Mechanical Noise", "4", {}},
     {"Electrical Noise", "-6", {}}, {"Dust Gain", "-4", {}},      {"Dust Amount", "45", {}},
-    {"Scratch Gain", "-14", {}},    {"Scratch Amount", "10", {}}, {"Warp Amount", "40", {}},
+    {"Scratch Gain", "-3", {}},     {"Scratch Amount", "10", {}}, {"Warp Amount", "40", {}},
     {"Spin Down", "on", 21.8},
 };
 
