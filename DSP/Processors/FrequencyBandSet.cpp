@@ -10,6 +10,11 @@ namespace {
 
 constexpr float kPi = std::numbers::pi_v<float>;
 
+/// `value` between 0 and `top`; what is no number becomes 0.
+double limited(double value, double top) {
+  return std::fmin(std::fmax(value, 0.0), top);
+}
+
 /// Turns frequencies into positions on the axis of bins, where bin b reaches from b - 0.5 to b + 0.5.
 class BinAxis {
  public:
@@ -18,7 +23,7 @@ class BinAxis {
   int lastBin() const { return m_half; }
   float position(float hertz) const { return hertz * m_scale; }
   /// Limited to the spectrum.
-  float edge(double hertz) const { return std::clamp(float(hertz * m_scale), 0.0f, float(m_half)); }
+  float edge(double hertz) const { return float(limited(hertz * m_scale, m_half)); }
 
  private:
   int m_half;
@@ -90,13 +95,25 @@ struct SoftGap {
 
   int limit(float position) const { return int(std::clamp(position, 0.0f, float(lastBin + 1))); }
 
+  // An edge of less than a bin still silences all beyond the bin that it cuts.
+
+  int firstSilent() const {
+    if (!hasFall) return 0;
+    const int end = limit(std::ceil(fall.to));
+    return fall.isWide() ? end : std::min(end, nearest(fall.from) + 1);
+  }
+  int lastSilent() const {
+    const int start = std::min(limit(rise.from), lastBin);
+    return rise.isWide() ? start : std::max(start, nearest(rise.to) - 1);
+  }
+
   void apply(float* spectrum) const {
     int riseStart = limit(std::ceil(rise.from));
     const int handover = hasFall ? applyFall(spectrum) : -1;
     if (handover >= 0) {
       riseStart = handover;
     } else {
-      zeroBins(spectrum, hasFall ? limit(std::ceil(fall.to)) : 0, std::min(limit(rise.from), lastBin));
+      zeroBins(spectrum, firstSilent(), lastSilent());
     }
     if (hasRise) {
       applyRise(spectrum, riseStart);
@@ -167,15 +184,15 @@ void FrequencyBandSet::ApplyMask(std::uint32_t n, std::int32_t channelCount, flo
 void FrequencyBandSet::ApplySmoothMask(std::uint32_t n, std::int32_t channelCount, float* const* spectra,
                                        float sampleRate, float transitionMels) const {
   const BinAxis axis(n, sampleRate);
-  const auto limited = [&](const Band& band) {
-    const double top = sampleRate * 0.5f;
-    return Band{std::clamp(band.low, 0.0, top), std::clamp(band.high, 0.0, top)};
+  const auto audible = [top = sampleRate * 0.5f](const Band& band) {
+    return Band{limited(band.low, top), limited(band.high, top)};
   };
+  transitionMels = std::fmax(transitionMels, 0.0f);
   const float end = axis.position(sampleRate * 0.5f);
   for (std::size_t gap = 0; gap <= m_bands.size(); ++gap) {
     SoftGap soft{gap > 0, gap < m_bands.size(), {0, 0}, {end, end}, axis.lastBin()};
-    if (soft.hasFall) soft.fall = fallingTaper(limited(m_bands[gap - 1]), transitionMels, axis);
-    if (soft.hasRise) soft.rise = risingTaper(limited(m_bands[gap]), transitionMels, axis);
+    if (soft.hasFall) soft.fall = fallingTaper(audible(m_bands[gap - 1]), transitionMels, axis);
+    if (soft.hasRise) soft.rise = risingTaper(audible(m_bands[gap]), transitionMels, axis);
     if (soft.hasRise && !soft.hasFall && soft.rise.to == 0) continue;
     for (std::int32_t c = 0; c < channelCount; ++c) soft.apply(spectra[c]);
   }

@@ -5,8 +5,8 @@
 #include <vector>
 
 /// Frequency bands as weights of, or masks on, the spectra of a real transform of `n` points (see `RealFFT`).
-/// The bands are in ascending order and don't overlap; what of them lies outside 0 Hz to half the sample rate
-/// counts for nothing. Any thread may call the operations; none allocates.
+/// The bands are in ascending order and don't overlap; edges below 0 Hz or above half the sample rate count
+/// as lying there. Any thread may call the operations; none allocates.
 class FrequencyBandSet {
  public:
   /// Edges in Hz.

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include <numeric>
+#include <algorithm>
+#include <cmath>
+#include <functional>
 #include <vector>
 
 namespace {
@@ -73,12 +75,32 @@ TEST(FrequencyBandSet, SmoothMaskFadesWiderTowardsTheTop) {
   EXPECT_NEAR(fadingBins(11000, 15000), 1181 / 11.72, 2);
 }
 
+TEST(FrequencyBandSet, SmoothMaskFallsOnBothSidesOfABand) {
+  constexpr float kRate = 16000;
+  // Transitions from a fraction of a bin to several.
+  for (float mels : {0.0f, 50.0f, 100.0f, 200.0f, 300.0f, 800.0f}) {
+    for (double low = 1000; low < 4000; low += 125) {
+      const FrequencyBandSet set(Bands{{low, low + 2500}});
+      const Weights mask =
+          maskOnes([&](int n, float* const* s) { set.ApplySmoothMask(kSize, n, s, kRate, mels); });
+      const auto top = std::max_element(mask.begin(), mask.end());
+      EXPECT_TRUE(std::is_sorted(mask.begin(), top)) << low << " Hz, " << mels << " mels";
+      EXPECT_TRUE(std::is_sorted(top, mask.end(), std::greater())) << low << " Hz, " << mels << " mels";
+    }
+  }
+}
+
 TEST(FrequencyBandSet, SmoothMaskStaysWithinTheSpectrum) {
   constexpr float kRate = 16000;
-  // Edges beyond either end, transitions wider than gaps and bands, and none at all.
-  const Bands sets[] = {{}, {{-3000, 90000}}, {{0, 8000}}, {{7900, 20000}}, {{1000, 2000}, {2100, 7900}}};
+  // Edges beyond either end and without a number, transitions wider than gaps and bands, and none at all.
+  const Bands sets[] = {{},
+                        {{-3000, 90000}},
+                        {{0, 8000}},
+                        {{7900, 20000}},
+                        {{1000, 2000}, {2100, 7900}},
+                        {{NAN, 3000}, {6000, NAN}}};
   for (const Bands& bands : sets) {
-    for (float mels : {0.0f, 50.0f, 5000.0f}) {
+    for (float mels : {-500.0f, NAN, 0.0f, 50.0f, 5000.0f}) {
       std::vector<float> spectrum(kSize + 2 + 8, 1);
       float* const spectra[] = {spectrum.data() + 4};
       FrequencyBandSet(bands).ApplySmoothMask(kSize, 1, spectra, kRate, mels);
