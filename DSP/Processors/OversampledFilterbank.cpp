@@ -20,6 +20,11 @@ std::uint32_t fftSizeFor(float sampleRate, float resolution) {
   return size;
 }
 
+/// Short transforms can't overlap more than sample by sample.
+std::uint32_t hopSizeFor(std::uint32_t length, std::uint32_t overlap) {
+  return std::max(length / overlap, 1u);
+}
+
 void fillKaiserBesselDerived(IPP::FloatVector& window, float alpha) {
   // The middle of an odd length is the peak.
   std::vector<double> values(window.size(), 1.0);
@@ -54,8 +59,8 @@ void OversampledFilterbank::Reset() {
 void OversampledFilterbank::Configure(std::uint32_t fftSize, std::uint32_t hopSize,
                                       std::uint32_t windowLength, float windowShape) {
   m_fftSize = int(fftSize);
-  m_hopSize = int(hopSize);
-  m_windowLength = windowLength == kFullLength ? m_fftSize : int(windowLength);
+  m_windowLength = int(std::min(windowLength, fftSize));
+  m_hopSize = int(std::min(hopSize, std::uint32_t(m_windowLength)));
   m_latency = m_windowLength - m_hopSize;
   m_fft.SetSize(fftSize);
   m_frame.resize(m_fftSize);
@@ -70,19 +75,18 @@ void OversampledFilterbank::Configure(std::uint32_t fftSize, std::uint32_t hopSi
 void OversampledFilterbank::ConfigureForResolution(std::uint32_t overlap, std::uint32_t windowLength,
                                                    float resolution, float windowShape) {
   const std::uint32_t fftSize = fftSizeFor(float(m_sampleRate), resolution);
-  Configure(fftSize, fftSize / overlap, windowLength, windowShape);
+  Configure(fftSize, hopSizeFor(fftSize, overlap), windowLength, windowShape);
 }
 
 std::uint32_t OversampledFilterbank::ComputeHopSize(std::uint32_t overlap, float sampleRate,
                                                     float resolution) {
-  return fftSizeFor(sampleRate, resolution) / overlap;
+  return hopSizeFor(fftSizeFor(sampleRate, resolution), overlap);
 }
 
 std::uint32_t OversampledFilterbank::ComputeLatency(std::uint32_t overlap, int windowLength, float sampleRate,
                                                     float resolution) {
-  const std::uint32_t length =
-      windowLength == -1 ? fftSizeFor(sampleRate, resolution) : std::uint32_t(windowLength);
-  return length - length / overlap;
+  const std::uint32_t length = std::min(std::uint32_t(windowLength), fftSizeFor(sampleRate, resolution));
+  return length - hopSizeFor(length, overlap);
 }
 
 void OversampledFilterbank::Analyze(const float* const* inputs, int frameCount, float* const* spectra,

@@ -85,6 +85,26 @@ TEST(OversampledFilterbank, ResolutionChoosesTheTransform) {
   EXPECT_EQ(Bank::ComputeHopSize(8, 44100, 1e9f), (1u << 24) / 8);
 }
 
+TEST(OversampledFilterbank, WindowsAndHopsFitTheTransform) {
+  struct Case {
+    std::uint32_t overlap, length;
+    int latency;
+  };
+  // The transform has 8 points.
+  for (const Case& c : {Case{32, 8, 7}, Case{2, 4096, 4}, Case{2, 3, 0}}) {
+    SCOPED_TRACE(c.overlap);
+    Bank bank;
+    bank.Setup(1, 44100, 16);
+    bank.ConfigureForResolution(c.overlap, c.length, 0, Bank::kHannWindow);
+    EXPECT_EQ(bank.GetLatency(), c.latency);
+    std::vector<float> audio(12, 1), spectra(12 * 10);
+    float* const channels[] = {audio.data()};
+    float* const bins[] = {spectra.data()};
+    bank.Analyze(channels, 12, bins, 0, 0);
+    bank.Synthesize(channels, 12, bins, 0, 0);
+  }
+}
+
 TEST(OversampledFilterbank, BandsTileTheSpectrum) {
   Bank bank;
   bank.Configure(8, 1, 8, Bank::kHannWindow);
