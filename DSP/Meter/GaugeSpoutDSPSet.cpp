@@ -36,21 +36,17 @@ Element* GaugeSpoutDSPSet::GetElement(std::uint32_t id, const String& name) {
     const Atomic::ScopedLock lock(m_lock);
     source.host = std::move(host);
   }
-  // Once the source is tapped, its audio keeps the form that it had then.
-  const std::uint32_t channelCount =
-      source.sink ? source.sink->GetChannelCount() : SharedDataMux::GetChannelCount(*m_registry, id);
-  const float sampleRate =
-      source.sink ? source.sink->GetSampleRate() : SharedDataMux::GetSamplingRate(*m_registry, id);
-  // Making an element takes long, and the exchange has locks of its own: both happen outside the lock.
+  // The sink comes first: it drops audio of another form than the one that it found, so none of that reaches
+  // an element.
+  if (!source.sink) source.sink = std::make_shared<MeterDataSink>(m_registry, this, id);
+  // Making an element takes long, so it happens outside the lock.
   TappedElement built =
-      factory->second(source.host.get(), ChannelConfigFromChannelCount(channelCount), sampleRate);
+      factory->second(source.host.get(), ChannelConfigFromChannelCount(source.sink->GetChannelCount()),
+                      source.sink->GetSampleRate());
   Element* const element = built.element.get();
   if (!element) return nullptr;
-  {
-    const Atomic::ScopedLock lock(m_lock);
-    source.elements[name] = std::move(built);
-  }
-  if (!source.sink) source.sink = std::make_shared<MeterDataSink>(m_registry, this, id);
+  const Atomic::ScopedLock lock(m_lock);
+  source.elements[name] = std::move(built);
   return element;
 }
 
