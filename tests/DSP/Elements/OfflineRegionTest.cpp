@@ -91,13 +91,28 @@ class LateElement : public TestElement {
     longestBlock = std::max(longestBlock, frames);
     TestElement::Process(frames, channels);
   }
+  std::uint32_t WantsFullBlocks() const override { return wantsFullBlocks; }
   void ProcessStage(std::uint32_t frames, float** channels) override {
+    Place& place = places.emplace_back(Place{frames, 0, {}, {}});
+    DSP::HostInfo info;
+    GetHostInfo(info);
+    place.position = info.samplePosition.value_or(0);
+    GetPieceStreamBounds(place.streamStart, place.streamEnd);
     TestElement::ProcessStage(frames, channels);
     for (int c : {0, 1}) m_lines[c].Process(frames, channels[c]);
   }
 
+  /// What the element is told of where a block lies.
+  struct Place {
+    std::uint32_t frames;
+    std::uint64_t position;
+    checked_value<std::uint32_t> streamStart, streamEnd;
+  };
+
   bool producesOutput = true;
+  std::uint32_t wantsFullBlocks = 0;
   std::uint32_t longestBlock = 0;
+  std::vector<Place> places;
 
  private:
   DSP::DelayLine m_lines[2] = {{kRate, 100}, {kRate, 100}};
@@ -306,6 +321,30 @@ TEST_F(OfflineRegionTest, TellsSuccessFromFailure) {
   m_source.region = stretch;
   m_source.failsToWrite = true;
   EXPECT_FALSE(run(0));
+}
+
+TEST_F(OfflineRegionTest, ElementsKnowWhereTheyAre) {
+  const std::uint64_t begin = 30000 - 220, end = 50001 + 220;
+  for (const bool wantsFullBlocks : {false, true}) {
+    m_source.region = makeRegion(10, {rectangle(30000, 0, 50000, kRate)});
+    m_element.wantsFullBlocks = wantsFullBlocks;
+    m_element.places.clear();
+    ASSERT_TRUE(run(0));
+    std::uint64_t position = begin;
+    for (const LateElement::Place& place : m_element.places) {
+      ASSERT_EQ(place.position, position);
+      EXPECT_EQ(place.streamStart.has_value(), position == begin);
+      position += place.frames;
+      ASSERT_EQ(place.streamEnd.has_value(), position >= end) << position;
+      if (place.streamEnd) {
+        EXPECT_EQ(*place.streamEnd, end - std::min(place.position, end));
+      }
+    }
+    // What the element is late by follows as silence.
+    const std::uint64_t needed = end - begin + LateElement::kDelay;
+    EXPECT_EQ(position - begin, wantsFullBlocks ? (needed + 1023) / 1024 * 1024 : needed);
+    expectUntouchedOutside(begin, end);
+  }
 }
 
 TEST_F(OfflineRegionTest, AnalysingElementsOnlyListen) {
