@@ -19,6 +19,7 @@
 
 #include "Platform/Descriptor.h"
 #include "Platform/Folders.h"
+#include "Platform/PercentEncoding.h"
 
 // The file of a domain has one line for each value: host, key, type and value, with one blank between them.
 // The host is "*" for a value that counts everywhere. Blanks, control characters and '%' are written as "%20"
@@ -41,13 +42,6 @@ using Changes = std::map<Key, std::optional<Value>>;
 constexpr std::array<std::string_view, std::variant_size_v<Value>> kTypeNames = {"text",  "bool",   "int32",
                                                                                  "int64", "double", "data"};
 
-constexpr char kHexDigits[] = "0123456789ABCDEF";
-
-void appendHex(std::string& out, uint8_t byte) {
-  out += kHexDigits[byte >> 4];
-  out += kHexDigits[byte & 15];
-}
-
 std::optional<uint8_t> readHex(std::string_view digits) {
   uint8_t byte;
   const char* end = digits.data() + digits.size();
@@ -56,22 +50,8 @@ std::optional<uint8_t> readHex(std::string_view digits) {
   return byte;
 }
 
-template <typename IsPlain>
-std::string escape(std::string_view text, IsPlain isPlain) {
-  std::string out;
-  for (char c : text) {
-    if (isPlain(c)) {
-      out += c;
-    } else {
-      out += '%';
-      appendHex(out, static_cast<uint8_t>(c));
-    }
-  }
-  return out;
-}
-
 std::string escapeField(std::string_view text) {
-  return escape(text, [](char c) { return static_cast<uint8_t>(c) > ' ' && c != '%' && c != '\x7F'; });
+  return percentEncode(text, [](char c) { return static_cast<uint8_t>(c) > ' ' && c != '%' && c != '\x7F'; });
 }
 
 std::optional<std::string> unescape(std::string_view text) {
@@ -141,7 +121,7 @@ std::optional<Value> parseValue(std::string_view type, std::string_view text) {
 std::string formatValues(const Values& values) {
   std::string out;
   for (const auto& [key, value] : values) {
-    out += key.host == kAnyHostName ? kAnyHostName : escapeField(key.host);
+    out += escapeField(key.host);
     out += ' ';
     out += escapeField(key.name);
     out += ' ';
@@ -254,11 +234,8 @@ Descriptor lockFile(const std::string& path) {
 }
 
 std::string filePath(const std::string& domain) {
-  auto isPlain = [](char c) {
-    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-' ||
-           c == '_' || c == '.';
-  };
-  return folderPath(Folder::kConfiguration) + escape(domain, isPlain) + ".preferences";
+  auto isPlain = [](char c) { return c != '/' && isPlainInPath(c); };
+  return folderPath(Folder::kConfiguration) + percentEncode(domain, isPlain) + ".preferences";
 }
 
 /// One domain with what this process knows of it and what it has changed since it last wrote.

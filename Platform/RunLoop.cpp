@@ -2,7 +2,6 @@
 
 #include <poll.h>
 #include <sys/eventfd.h>
-#include <sys/syscall.h>
 #include <time.h>
 #include <unistd.h>
 
@@ -19,8 +18,8 @@ namespace {
 
 using std::chrono::milliseconds;
 
-uint64_t currentThread() {
-  thread_local const auto id = static_cast<uint64_t>(syscall(SYS_gettid));
+pid_t currentThread() {
+  thread_local const pid_t id = gettid();
   return id;
 }
 
@@ -66,7 +65,7 @@ RunLoop& RunLoop::main() {
 
 RunLoop::RunLoop() : m_wakeDescriptor(eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)) {
   if (m_wakeDescriptor < 0) throw std::system_error(errno, std::generic_category(), "eventfd");
-  m_mainThread = static_cast<uint64_t>(getpid());
+  m_mainThread = getpid();
 }
 
 bool RunLoop::isMainThread() const {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <sys/types.h>
+
 #include <atomic>
 #include <chrono>
 #include <cstdint>
@@ -93,7 +95,7 @@ class RunLoop {
   void wake();
 
   const int m_wakeDescriptor;
-  std::atomic<uint64_t> m_mainThread = 0;
+  std::atomic<pid_t> m_mainThread = 0;
   std::atomic<bool> m_pumped = false;
 
   mutable std::mutex m_lock;  // guards what follows

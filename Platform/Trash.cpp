@@ -1,18 +1,16 @@
 #include "Platform/Trash.h"
 
 #include <fcntl.h>
-#include <stdio.h>
 #include <sys/stat.h>
 #include <time.h>
 #include <unistd.h>
 
 #include <cerrno>
-#include <cstdint>
 #include <filesystem>
-#include <string_view>
 
 #include "Platform/Descriptor.h"
 #include "Platform/Folders.h"
+#include "Platform/PercentEncoding.h"
 #include "Platform/RenameFile.h"
 
 // A trash is a folder with the items in "files/" and, for each of them, the old path and the date in
@@ -68,29 +66,14 @@ std::error_code findTrash(const fs::path& item, Trash& trash) {
   return makeOwnFolder(trash.folder);
 }
 
-std::string escapePath(const std::string& path) {
-  constexpr std::string_view kPlain = "/-_.~0123456789abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ";
-  std::string out;
-  for (char c : path) {
-    if (kPlain.find(c) != std::string_view::npos) {
-      out += c;
-    } else {
-      char escaped[4];
-      snprintf(escaped, sizeof(escaped), "%%%02X", static_cast<uint8_t>(c));
-      out += escaped;
-    }
-  }
-  return out;
-}
-
 std::string describe(const fs::path& item, const fs::path& base) {
   const time_t now = time(nullptr);
   tm local;
   localtime_r(&now, &local);
   char date[32];
   strftime(date, sizeof(date), "%Y-%m-%dT%H:%M:%S", &local);
-  const fs::path oldPath = base.empty() ? item : item.lexically_relative(base);
-  return "[Trash Info]\nPath=" + escapePath(oldPath) + "\nDeletionDate=" + date + "\n";
+  const std::string oldPath = base.empty() ? item : item.lexically_relative(base);
+  return "[Trash Info]\nPath=" + percentEncode(oldPath, isPlainInPath) + "\nDeletionDate=" + date + "\n";
 }
 
 /// "name", "name 2", "name 3" and so on, with the extension behind.

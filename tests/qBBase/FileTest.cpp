@@ -240,6 +240,7 @@ TEST_F(DirTest, CreatesRenamesAndRemoves) {
 TEST_F(DirTest, Lists) {
   for (const char* name : {"a.wav", "B.Wav", ".hidden", "abc", "xb*"}) m_folder.write(name, "");
   m_folder.write("Sub.wav/x", "");
+  m_folder.write("Sub.wav\\x", "");  // no path reaches this one
   fs::create_symlink("nowhere", m_folder / "dangling");
   const String path = (m_folder.path().string() + "/").c_str();
   using Names = std::vector<String>;

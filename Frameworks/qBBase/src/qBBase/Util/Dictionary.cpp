@@ -2,9 +2,8 @@
 
 #include <json/value.h>
 
-#include <cmath>
-
 #include "qBBase/Util/Base64.h"
+#include "qBBase/Util/JSONDictionaryWriter.h"
 #include "qBBase/Util/JSONText.h"
 
 namespace Util {
@@ -26,27 +25,23 @@ checked_value<DictionaryValue> valueFromJSON(const std::string& type, const Json
   return {};
 }
 
-struct ToJSON : boost::static_visitor<Json::Value> {
-  static Json::Value entry(const char* type, Json::Value value) {
-    Json::Value result(Json::objectValue);
-    result["Type"] = type;
-    result["Value"] = std::move(value);
-    return result;
+/// Writes a value of any type under its key.
+struct EntryWriter {
+  DictionaryWriter& writer;
+  const String& key;
+
+  void operator()(unsigned int value) const { writer.WriteUInt(key, value); }
+  void operator()(int value) const { writer.WriteInt(key, value); }
+  void operator()(float value) const { writer.WriteFloat(key, value); }
+  void operator()(bool value) const { writer.WriteBool(key, value); }
+  void operator()(const String& text) const { writer.WriteString(key, text); }
+  void operator()(const std::vector<uint8_t>& bytes) const {
+    writer.WriteBase64(key, bytes.data(), static_cast<unsigned int>(bytes.size()));
   }
-  Json::Value operator()(unsigned int value) const { return entry("UInt", value); }
-  Json::Value operator()(int value) const { return entry("Int", value); }
-  Json::Value operator()(float value) const {
-    return entry("Float", std::isfinite(value) ? Json::Value(double{value}) : Json::Value());
-  }
-  Json::Value operator()(bool value) const { return entry("Bool", value); }
-  Json::Value operator()(const String& text) const {
-    return entry("String", std::string(text.CStr(), text.Length()));
-  }
-  Json::Value operator()(const std::vector<uint8_t>& bytes) const {
-    return entry("Base64", Base64Encode(bytes).CStr());
-  }
-  Json::Value operator()(Dictionary& nested) const {
-    return entry("Dictionary", DictionaryToJSON(std::move(nested)));
+  void operator()(const Dictionary& nested) const {
+    writer.BeginDictionary(key);
+    for (const auto& [name, value] : nested) boost::apply_visitor(EntryWriter{writer, name}, value);
+    writer.EndDictionary(key);
   }
 };
 
@@ -75,11 +70,10 @@ checked_value<Dictionary> JSONToDictionary(const Json::Value& value) try {
 }
 
 Json::Value DictionaryToJSON(Dictionary dictionary) {
-  Json::Value result(Json::objectValue);
-  for (auto& [key, value] : dictionary) {
-    result[std::string(key.CStr(), key.Length())] = boost::apply_visitor(ToJSON(), value);
-  }
-  return result;
+  const String key;
+  JSONDictionaryWriter writer;
+  EntryWriter{writer, key}(dictionary);
+  return writer.GetRoot()[""]["Value"];
 }
 
 std::string DictionaryToJSONText(Dictionary dictionary) {

@@ -62,6 +62,7 @@ void list(const String& folder, const EntryPath& entryPath, std::vector<String>&
   while (const dirent* entry = readdir(stream.get())) {
     const String name = entry->d_name;
     if (name.IsEmpty() || name == "." || name == ".." || !pattern.matches(name)) continue;
+    if (name.Find('\\')) continue;  // as a path it would mean another file
     struct stat status;
     if (stat(entryPath(name).CStr(), &status) != 0) continue;
     const Kind found = S_ISREG(status.st_mode) ? Kind::kFiles : Kind::kFolders;

@@ -1,9 +1,13 @@
 #include "qBBase/Util/JSONText.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <cstdint>
 #include <limits>
+
+#include "Platform/PercentEncoding.h"
+#include "Platform/TextEncoding.h"
 
 namespace Util {
 namespace {
@@ -12,24 +16,6 @@ constexpr unsigned kMaxDepth = 1000;
 
 bool isDigit(char c) {
   return c >= '0' && c <= '9';
-}
-
-void appendUTF8(std::string& out, uint32_t code) {
-  if (code < 0x80) {
-    out += static_cast<char>(code);
-  } else if (code < 0x800) {
-    out += static_cast<char>(0xC0 | code >> 6);
-    out += static_cast<char>(0x80 | (code & 0x3F));
-  } else if (code < 0x10000) {
-    out += static_cast<char>(0xE0 | code >> 12);
-    out += static_cast<char>(0x80 | (code >> 6 & 0x3F));
-    out += static_cast<char>(0x80 | (code & 0x3F));
-  } else {
-    out += static_cast<char>(0xF0 | code >> 18);
-    out += static_cast<char>(0x80 | (code >> 12 & 0x3F));
-    out += static_cast<char>(0x80 | (code >> 6 & 0x3F));
-    out += static_cast<char>(0x80 | (code & 0x3F));
-  }
 }
 
 /// A cursor over the text. Every operation moves past what it has read and answers false at the first fault.
@@ -148,7 +134,8 @@ class Parser {
       if (!take("\\u") || !parseHex(low) || low < 0xDC00 || low >= 0xE000) return false;
       code = 0x10000 + ((code - 0xD800) << 10) + (low - 0xDC00);
     }
-    appendUTF8(out, code);
+    const auto character = static_cast<char32_t>(code);
+    out += *Platform::utf32ToUtf8({&character, 1});
     return true;
   }
 
@@ -223,7 +210,6 @@ class Parser {
 };
 
 void writeString(std::string& out, std::string_view text) {
-  static constexpr char kHexDigits[] = "0123456789ABCDEF";
   out += '"';
   for (const char c : text) {
     switch (c) {
@@ -251,8 +237,7 @@ void writeString(std::string& out, std::string_view text) {
       default:
         if (static_cast<unsigned char>(c) < 0x20) {
           out += "\\u00";
-          out += kHexDigits[c >> 4];
-          out += kHexDigits[c & 15];
+          Platform::appendHex(out, static_cast<uint8_t>(c));
         } else {
           out += c;
         }

@@ -7,7 +7,7 @@ Object::Object(String name) : m_name(std::move(name)) {}
 
 Object::~Object() {
   // The parent has cleared this mark when it is the one that destroys this object.
-  if (m_owned) std::replace(m_parent->m_children.begin(), m_parent->m_children.end(), this, (Object*)nullptr);
+  if (m_owned) *std::find(m_parent->m_children.begin(), m_parent->m_children.end(), this) = nullptr;
 
   m_destroying = true;
   // By index: a child's destructor may still add or destroy siblings.

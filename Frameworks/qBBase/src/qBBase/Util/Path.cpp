@@ -4,9 +4,9 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <cstring>
 #include <memory>
 
+#include "Platform/PercentEncoding.h"
 #include "Platform/TextEncoding.h"
 #include "qBBase/Util/TextUtil.h"
 
@@ -180,21 +180,8 @@ String ConcatFolder(const String& folder, const String& name) {
 
 String ToURLString(const String& path) {
   if (path.IsEmpty() || !Platform::utf8ToUtf16(path.CStr())) return {};
-  static constexpr char kHex[] = "0123456789ABCDEF";
-  std::string url = path.CStr()[0] == '/' ? "file://" : "";
-  for (const char* at = path.CStr(); *at; ++at) {
-    auto byte = static_cast<unsigned char>(*at);
-    bool isPlain = (byte >= '0' && byte <= '9') || (byte >= 'a' && byte <= 'z') ||
-                   (byte >= 'A' && byte <= 'Z') || std::strchr("-._~!$&'()*+,=:@/", byte);
-    if (isPlain) {
-      url += *at;
-    } else {
-      url += '%';
-      url += kHex[byte >> 4];
-      url += kHex[byte & 15];
-    }
-  }
-  return String(std::move(url));
+  const std::string address = Platform::percentEncode(path.CStr(), Platform::isPlainInPath);
+  return String((address[0] == '/' ? "file://" : "") + address);
 }
 
 }  // namespace Util::Path

@@ -13,7 +13,7 @@ void* PoolAllocator::Allocate(uint32_t size) {
     m_position += size;
     return piece;
   }
-  m_heapPieces.emplace_back(new uint8_t[size]);
+  m_heapPieces.push_back(std::make_unique_for_overwrite<uint8_t[]>(size));
   return m_heapPieces.back().get();
 }
 

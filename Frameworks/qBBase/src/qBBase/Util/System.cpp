@@ -6,13 +6,13 @@
 #include <atomic>
 #include <cstdio>
 #include <string>
-#include <string_view>
 #include <thread>
 
 #include "Platform/Bundle.h"
 #include "Platform/DisplayAccess.h"
 #include "Platform/Folders.h"
 #include "Platform/OpenAddress.h"
+#include "Platform/PercentEncoding.h"
 #include "qBBase/Util/Path.h"
 
 namespace Util {
@@ -22,21 +22,6 @@ std::atomic<uint64_t> guardWord = 0;
 
 String folder(Platform::Folder folder) {
   return Path::WithTrailingSeparator(Platform::folderPath(folder).c_str());
-}
-
-/// Blanks stay: `OpenURL` turns them into "%20".
-String escapeReserved(const String& path) {
-  std::string out;
-  for (char c : std::string_view(path.CStr())) {
-    if (std::string_view("%#?").find(c) == std::string_view::npos) {
-      out += c;
-    } else {
-      char escaped[4];
-      std::snprintf(escaped, sizeof(escaped), "%%%02X", static_cast<unsigned>(c));
-      out += escaped;
-    }
-  }
-  return String(std::move(out));
 }
 
 String findPage(checked_value<unsigned int> id, uint32_t count, const HelpPage* table) {
@@ -141,7 +126,8 @@ bool OpenURL(const String& url, bool isFilePath) {
 bool OpenHelpPage(void* /*owner*/, const String& helpFile, checked_value<unsigned int> pageId,
                   uint32_t entryCount, const HelpPage* table) {
   const String page = findPage(pageId, entryCount, table);
-  String address = "file://" + escapeReserved(Path::ToNative(helpFile));
+  String address =
+      "file://" + String(Platform::percentEncode(Path::ToNative(helpFile).CStr(), Platform::isPlainInPath));
   // A page with an anchor of its own follows the file directly.
   if (!page.IsEmpty()) address += page.Find('#') ? page : "?page=pages/" + page;
   return OpenURL(address, false);

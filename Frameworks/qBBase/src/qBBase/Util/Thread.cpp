@@ -1,7 +1,6 @@
 #include "qBBase/Util/Thread.h"
 
 #include <sys/resource.h>
-#include <sys/syscall.h>
 #include <unistd.h>
 
 #include <chrono>
@@ -29,8 +28,7 @@ class Lockable {
 void lowerPriority(uint32_t priority) {
   constexpr uint32_t kDefaultPriority = 3;
   if (priority >= kDefaultPriority) return;
-  setpriority(PRIO_PROCESS, static_cast<id_t>(syscall(SYS_gettid)),
-              static_cast<int>(kDefaultPriority - priority));
+  setpriority(PRIO_PROCESS, static_cast<id_t>(gettid()), static_cast<int>(kDefaultPriority - priority));
 }
 
 }  // namespace

@@ -21,7 +21,7 @@ namespace Util {
 /// `Join` in its own destructor.
 class Thread : public noncopyable {
  public:
-  /// Priorities 0, 1 and 2 run the thread with less and less reserve for others; 3 and more leave it to the
+  /// With priorities 0, 1 and 2 the thread lets others go first, with 0 the most; 3 and more leave it to the
   /// system.
   Thread(const String& name, uint32_t priority);
   virtual ~Thread();
