@@ -25,6 +25,16 @@ std::string withSeparator(std::string path) {
   return path;
 }
 
+std::string homeFolder() {
+  const char* home = std::getenv("HOME");
+  if (home && *home == '/') return withSeparator(home);
+  passwd entry;
+  passwd* found = nullptr;
+  char buffer[4096];
+  getpwuid_r(getuid(), &entry, buffer, sizeof(buffer), &found);
+  return found && found->pw_dir ? withSeparator(found->pw_dir) : "/";
+}
+
 /// A folder that the environment may name; a relative path there is an error and is ignored.
 std::string fromEnvironment(const char* name, const char* belowHome) {
   const char* value = std::getenv(name);
@@ -71,16 +81,6 @@ void replaceFolder(Folder folder, const std::string& path) {
   } else {
     replaced.paths[folder] = withSeparator(path);
   }
-}
-
-std::string homeFolder() {
-  const char* home = std::getenv("HOME");
-  if (home && *home == '/') return withSeparator(home);
-  passwd entry;
-  passwd* found = nullptr;
-  char buffer[4096];
-  getpwuid_r(getuid(), &entry, buffer, sizeof(buffer), &found);
-  return found && found->pw_dir ? withSeparator(found->pw_dir) : "/";
 }
 
 }  // namespace Platform

@@ -22,7 +22,4 @@ std::string folderPath(Folder folder);
 /// path restores it.
 void replaceFolder(Folder folder, const std::string& path);
 
-/// The user's home, with '/' at its end.
-std::string homeFolder();
-
 }  // namespace Platform

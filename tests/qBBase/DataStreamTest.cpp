@@ -6,22 +6,12 @@
 #include <vector>
 
 #include "qBBase/Util/ByteStream.h"
+#include "tests/qBBase/StreamFailure.h"
 
 namespace {
 
 using Bytes = std::vector<uint8_t>;
 using Util::ByteStream;
-
-/// The description of the exception that the action throws.
-template <typename Action>
-std::string failureOf(Action action) {
-  try {
-    action();
-  } catch (const Util::Exception::DataStreamIO& error) {
-    return error.GetMessage().CStr();
-  }
-  return "no failure";
-}
 
 TEST(DataStream, StoresEveryTypeInBothByteOrders) {
   const auto store = [](unsigned byteOrder, auto value) {

@@ -8,6 +8,7 @@
 #include <string>
 
 #include "qBBase/Util/ByteStream.h"
+#include "tests/qBBase/StreamFailure.h"
 
 namespace {
 
@@ -15,16 +16,6 @@ using testing::HasSubstr;
 using testing::StartsWith;
 using Util::File;
 using Util::FileStream;
-
-template <typename Action>
-std::string failureOf(Action action) {
-  try {
-    action();
-  } catch (const Util::Exception::DataStreamIO& error) {
-    return error.GetMessage().CStr();
-  }
-  return "no failure";
-}
 
 class FileStreamTest : public testing::Test {
  protected:

@@ -81,7 +81,7 @@ String Normalize(const String& path) {
 }
 
 String ExpandHome(const String& path) {
-  if (path.Simplified().IsEmpty()) return {};
+  if (path.Trimmed().IsEmpty()) return {};
   if (path == "~" || path.StartsWith("~/") || path.StartsWith("~\\")) {
     return String(std::getenv("HOME")) + "/" + path.Mid(2);
   }

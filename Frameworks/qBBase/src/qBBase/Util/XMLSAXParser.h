@@ -37,9 +37,6 @@ class XMLSAXParser : public noncopyable {
   explicit XMLSAXParser(XMLSAXParserHandler* handler = nullptr, int options = 0);
   ~XMLSAXParser();
 
-  void SetHandler(XMLSAXParserHandler* handler) { m_handler = handler; }
-  void SetOptions(int options) { m_options = options; }
-
   bool ParseFile(const String& path);
   /// `baseURL` is what relative references in the document refer to; it may be empty.
   bool ParseString(const String& text, const String& baseURL);
@@ -70,9 +67,9 @@ class XMLSAXParser : public noncopyable {
   /// On success the reader must be moved back to the element.
   bool moveToAttribute(const char* name);
 
-  XMLSAXParserHandler* m_handler;
+  XMLSAXParserHandler* const m_handler;
   std::unique_ptr<_xmlTextReader, Release> m_reader;
-  int m_options;
+  const int m_options;
 };
 
 namespace Exception {
