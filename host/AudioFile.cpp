@@ -33,11 +33,21 @@ int searchFormats(int countCommand, int formatCommand, const std::string& extens
   return 0;
 }
 
+/// Kinds of sound file that players know and libsndfile doesn't write: none of its own may pass for one.
+bool isForeign(const std::string& extension) {
+  constexpr const char* kForeign[] = {"aac", "ac3", "alac", "ape", "m4a", "mp4", "webm", "wma", "wv"};
+  return std::ranges::find(kForeign, extension) != std::end(kForeign);
+}
+
 /// The file type that the name's extension stands for, with the sample format where the extension names that
-/// as well ("ogg", "opus", "mp3"). Without an extension that libsndfile knows, the type of `format`.
+/// as well ("ogg", "opus", "mp3"). Without an extension that stands for one, the type of `format`.
 int findType(const std::string& path, int format) {
   const int type = format & SF_FORMAT_TYPEMASK;
   const std::string extension = lowerExtension(path);
+  if (isForeign(extension)) {
+    throw UserError("Can't write \"" + path + "\": " + extension +
+                    " files aren't supported, but wav, aiff, flac, ogg and mp3 are.");
+  }
   if (extension == "wav") return type == SF_FORMAT_WAVEX || type == SF_FORMAT_RF64 ? type : SF_FORMAT_WAV;
   if (extension == "aif") return SF_FORMAT_AIFF;
   int found = searchFormats(SFC_GET_FORMAT_MAJOR_COUNT, SFC_GET_FORMAT_MAJOR, extension);
@@ -45,16 +55,30 @@ int findType(const std::string& path, int format) {
   return found != 0 ? found : type;
 }
 
+/// libsndfile's own check also allows MP3 sound inside a WAV file, which it can only read.
+bool isWritable(const SF_INFO& info) {
+  const bool isMP3InWAV = (info.format & SF_FORMAT_TYPEMASK) == SF_FORMAT_WAV &&
+                          (info.format & SF_FORMAT_SUBMASK) == SF_FORMAT_MPEG_LAYER_III;
+  return !isMP3InWAV && sf_format_check(&info);
+}
+
 /// The format for the file's type with the sample format of `format`, else the finest that the type has.
 int findFormat(const std::string& path, int format, SF_INFO info) {
   const int type = findType(path, format);
-  if ((type & SF_FORMAT_SUBMASK) != 0) return type;
-  info.format = type == (format & SF_FORMAT_TYPEMASK) ? format : type | (format & SF_FORMAT_SUBMASK);
-  if (sf_format_check(&info)) return info.format;
-  for (int samples : {SF_FORMAT_FLOAT, SF_FORMAT_PCM_24, SF_FORMAT_PCM_16, SF_FORMAT_VORBIS, SF_FORMAT_OPUS,
-                      SF_FORMAT_MPEG_LAYER_III}) {
-    info.format = type | samples;
-    if (sf_format_check(&info)) return info.format;
+  std::vector<int> candidates = {type};
+  if ((type & SF_FORMAT_SUBMASK) == 0) {
+    const int samples = format & SF_FORMAT_SUBMASK;
+    candidates = {type == (format & SF_FORMAT_TYPEMASK) ? format : type | samples,
+                  type | SF_FORMAT_FLOAT,
+                  type | SF_FORMAT_PCM_24,
+                  type | SF_FORMAT_PCM_16,
+                  type | SF_FORMAT_VORBIS,
+                  type | SF_FORMAT_OPUS,
+                  type | SF_FORMAT_MPEG_LAYER_III};
+  }
+  for (const int candidate : candidates) {
+    info.format = candidate;
+    if (isWritable(info)) return candidate;
   }
   throw UserError("Can't write \"" + path + "\": this kind of file can't hold " +
                   std::to_string(info.channels) + " channels at " + std::to_string(info.samplerate) + " Hz.");
@@ -102,9 +126,33 @@ std::string findReason(const std::string& path) {
 }  // namespace
 
 AudioReader::AudioReader(const std::string& path) : m_path(path) {
-  m_file.reset(sf_open(path.c_str(), SFM_READ, &m_info));
-  if (!m_file) throw UserError("Can't read \"" + path + "\": " + findReason(path) + ".");
+  open();
+  if (!isLengthKnown()) {
+    const sf_count_t frames = countFrames();
+    open();
+    m_info.frames = frames;
+  }
   if (m_info.frames <= 0) throw UserError("\"" + path + "\" holds no sound.");
+}
+
+void AudioReader::open() {
+  m_info = {};
+  m_file.reset(sf_open(m_path.c_str(), SFM_READ, &m_info));
+  if (!m_file) throw UserError("Can't read \"" + m_path + "\": " + findReason(m_path) + ".");
+}
+
+/// Recordings of a stream don't tell how long they are, and that of many MP3 files is only guessed.
+bool AudioReader::isLengthKnown() const {
+  return m_info.frames != SF_COUNT_MAX && (m_info.format & SF_FORMAT_TYPEMASK) != SF_FORMAT_MPEG;
+}
+
+/// Reads up to the end.
+sf_count_t AudioReader::countFrames() {
+  constexpr sf_count_t kBlock = 4096;
+  std::vector<float> samples(static_cast<size_t>(kBlock * m_info.channels));
+  sf_count_t frames = 0;
+  while (const sf_count_t count = sf_readf_float(m_file.get(), samples.data(), kBlock)) frames += count;
+  return frames;
 }
 
 void AudioReader::read(float* samples, unsigned frames) {

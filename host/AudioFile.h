@@ -28,6 +28,10 @@ class AudioReader {
   void read(float* samples, unsigned frames);
 
  private:
+  void open();
+  bool isLengthKnown() const;
+  sf_count_t countFrames();
+
   std::string m_path;
   SF_INFO m_info{};
   SoundFile m_file;

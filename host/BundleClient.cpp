@@ -60,7 +60,7 @@ void CloseLibrary::operator()(void* library) const {
 }
 
 BundleClient::BundleClient(const std::string& path, float sampleRate, unsigned channels, bool log)
-    : m_sampleRate(sampleRate), m_log(log) {
+    : m_log(log) {
   const std::filesystem::path bundle = std::filesystem::absolute(path).lexically_normal();
   const std::string name = (bundle.has_filename() ? bundle : bundle.parent_path()).stem().string();
   const std::string binary = (bundle / "Contents" / "Linux" / (name + ".so")).string();

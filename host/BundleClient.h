@@ -57,7 +57,6 @@ class BundleClient {
   PluginCoreCallbackFunction m_entry = nullptr;
   PluginCore* m_instance = nullptr;
   std::vector<PluginAutomatableParamInfo> m_parameters;
-  float m_sampleRate;
   uint32_t m_stateVersion = 0;
   bool m_log;
 };

@@ -1,8 +1,10 @@
 #include "host/FileReplacement.h"
 
+#include <signal.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cerrno>
 #include <cstdio>
 #include <cstdlib>
@@ -27,6 +29,23 @@ mode_t findMode(const std::string& target) {
   return 0666 & ~mask;
 }
 
+/// The path of the temporary file, which a signal must remove. There is one at a time.
+std::atomic<const char*> unfinished = nullptr;
+
+void removeUnfinished(int number) {
+  if (const char* path = unfinished) unlink(path);
+  signal(number, SIG_DFL);
+  raise(number);  // so that a shell's loop over many files ends as well
+}
+
+/// For Ctrl+C, a terminal that is closed and the like. What the user has the program ignore stays ignored.
+void removeOnSignals(const char* path) {
+  unfinished = path;
+  for (const int number : {SIGHUP, SIGINT, SIGPIPE, SIGQUIT, SIGTERM}) {
+    if (signal(number, removeUnfinished) == SIG_IGN) signal(number, SIG_IGN);
+  }
+}
+
 }  // namespace
 
 FileReplacement::FileReplacement(const std::string& target) : m_shownTarget(target) {
@@ -43,13 +62,16 @@ FileReplacement::FileReplacement(const std::string& target) : m_shownTarget(targ
   m_temporary += path.filename().string() + ".XXXXXX";
   m_descriptor = mkstemp(m_temporary.data());
   if (m_descriptor < 0) fail(target, errno);
+  removeOnSignals(m_temporary.c_str());
   fchmod(m_descriptor, findMode(m_target));
 }
 
 FileReplacement::~FileReplacement() {
-  if (m_descriptor < 0) return;
-  close(m_descriptor);
-  unlink(m_temporary.c_str());
+  if (m_descriptor >= 0) {
+    close(m_descriptor);
+    unlink(m_temporary.c_str());
+  }
+  unfinished = nullptr;
 }
 
 void FileReplacement::write(const char* bytes, size_t size) {

@@ -1,12 +1,15 @@
 #include "host/Options.h"
 
+#include <algorithm>
+
 #include "host/ParseNumber.h"
 #include "host/UserError.h"
 
 const char* const kHelp =
     R"(Plays a sound file through Tarvo, as if from an old record.
 
-  run IN OUT [OPTION]...   renders the file IN into the file OUT
+  run IN OUT [OPTION]...   renders the file IN into the file OUT; without settings the record is
+                           as good as new
   run [OPTION]...          renders a short piece of music, before and after; without settings
                            of your own, as if from a well-worn record
 
@@ -29,19 +32,25 @@ namespace {
 
 constexpr unsigned kLargestBlock = 65536;
 
+std::string withoutOuterBlanks(const std::string& text) {
+  const size_t first = text.find_first_not_of(' ');
+  return first == text.npos ? "" : text.substr(first, text.find_last_not_of(' ') + 1 - first);
+}
+
 ParameterChange parseChange(const std::string& text) {
-  const size_t equals = text.find('=');
-  if (equals == text.npos || equals == 0 || equals + 1 == text.size()) {
+  const size_t equals = std::min(text.find('='), text.size());
+  const std::string name = withoutOuterBlanks(text.substr(0, equals));
+  const std::string value = withoutOuterBlanks(text.substr(std::min(equals + 1, text.size())));
+  if (name.empty() || value.empty()) {
     throw UserError("--set takes \"NAME=VALUE\" or \"NAME=VALUE@SECONDS\", not \"" + text + "\".");
   }
-  ParameterChange change{text.substr(0, equals), text.substr(equals + 1), {}};
-  const size_t at = change.value.rfind('@');
-  if (at == std::string::npos) return change;
-  change.seconds = parseNumber(change.value.substr(at + 1));
-  if (at == 0 || !change.seconds || *change.seconds < 0) {
+  const size_t at = value.rfind('@');
+  if (at == value.npos) return {name, value, {}};
+  const ParameterChange change{name, withoutOuterBlanks(value.substr(0, at)),
+                               parseNumber(withoutOuterBlanks(value.substr(at + 1)))};
+  if (change.value.empty() || !change.seconds || *change.seconds < 0) {
     throw UserError("\"" + text + "\" needs a value before the \"@\" and the seconds after it.");
   }
-  change.value.resize(at);
   return change;
 }
 

@@ -35,6 +35,15 @@ std::string formatNumber(float value) {
   return text;
 }
 
+/// Users may write "60 %" as the ranges do.
+std::string withoutUnits(const PluginAutomatableParamInfo& parameter, std::string text) {
+  const std::string units = toLower(parameter.units);
+  if (units.empty() || !toLower(text).ends_with(units)) return text;
+  text.resize(text.size() - units.size());
+  text.resize(text.find_last_not_of(' ') + 1);
+  return text;
+}
+
 std::optional<float> parseChoice(const PluginAutomatableParamInfo& parameter, const std::string& text) {
   const std::vector<std::string> names = choices(parameter);
   for (size_t i = 0; i < names.size(); ++i) {
@@ -71,16 +80,17 @@ unsigned findParameter(const std::vector<PluginAutomatableParamInfo>& parameters
 }
 
 float parseValue(const PluginAutomatableParamInfo& parameter, const std::string& text) {
+  const std::string bare = withoutUnits(parameter, text);
   std::optional<float> value;
   switch (parameter.kind) {
     case kPluginParamBool:
-      value = parseSwitch(text);
+      value = parseSwitch(bare);
       break;
     case kPluginParamEnum:
-      value = parseChoice(parameter, text);
+      value = parseChoice(parameter, bare);
       break;
     default:
-      value = parseFloat(text);
+      value = parseFloat(bare);
   }
   if (!value || *value < parameter.minimum || *value > parameter.maximum) {
     throw UserError("\"" + std::string(parameter.name) + "\" takes " + formatRange(parameter) + ", not \"" +

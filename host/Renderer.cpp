@@ -1,20 +1,15 @@
 #include "host/Renderer.h"
 
-#include <signal.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
 
-#include "host/UserError.h"
-
 namespace {
 
 using Clock = std::chrono::steady_clock;
 using Seconds = std::chrono::duration<double>;
-
-volatile sig_atomic_t interrupted = 0;
 
 /// Shows how far a long rendering has come: on a terminal as one changing line, else now and then a new one.
 class Progress {
@@ -86,9 +81,6 @@ class Block {
 void render(BundleClient& plugin, AudioReader& input, AudioWriter& output,
             const std::vector<TimedChange>& changes, unsigned blockSize) {
   constexpr Seconds kLoopInterval(0.02);
-  signal(SIGINT, [](int) { interrupted = 1; });
-  signal(SIGTERM, [](int) { interrupted = 1; });
-
   plugin.start();
   const uint64_t latency = plugin.latency();
   const uint64_t end = input.frames() + latency;
@@ -97,7 +89,6 @@ void render(BundleClient& plugin, AudioReader& input, AudioWriter& output,
   Clock::time_point lastLoop{};
   auto change = changes.begin();
   for (uint64_t position = 0; position < end;) {
-    if (interrupted != 0) throw UserError("Stopped; nothing was written.");
     for (; change != changes.end() && change->frame <= position; ++change) {
       plugin.setValue(change->parameter, change->value, kPluginThreadProcessing);
     }

@@ -107,6 +107,9 @@ void play(const Options& options) {
   if (!options.saveState.empty()) saveState(plugin, options.saveState);
   if (options.list) list(plugin);
 
+  if (options.changes.empty() && options.loadState.empty()) {
+    std::puts("Nothing was set, so the record is as good as new; try --set \"Wear=60\".");
+  }
   const double length = static_cast<double>(input.frames()) / input.sampleRate();
   std::printf("Rendered %.1f s in %.2f s: %.0f times real time.\n", length, taken.count(),
               length / taken.count());

@@ -21,6 +21,11 @@ TEST(Options, ReadsFilesAndSettings) {
   EXPECT_EQ(options.changes[1].value, "78");
   EXPECT_EQ(options.changes[1].seconds, 1.25);
   EXPECT_EQ(parseOptions({"--", "-in.wav", "--out.wav"}).output, "--out.wav");
+
+  const ParameterChange change = parseOptions({"--set", " Warp Model = Inv. Sin @ 2 "}).changes.at(0);
+  EXPECT_EQ(change.name, "Warp Model");
+  EXPECT_EQ(change.value, "Inv. Sin");
+  EXPECT_EQ(change.seconds, 2);
 }
 
 TEST(Options, RefusesWhatItCannotMean) {
@@ -31,10 +36,10 @@ TEST(Options, RefusesWhatItCannotMean) {
       {"--set"},
       {"--set", ""},
       {"--set", "Wear"},
-      {"--set", "=1"},
+      {"--set", " =1"},
       {"--set", "Wear="},
       {"--set", "Wear=1@"},
-      {"--set", "Wear=@1"},
+      {"--set", "Wear= @1"},
       {"--set", "Wear=1@-1"},
       {"--set", "Wear=1@nan"},
       {"--set", "Wear=1@1s"},

@@ -40,9 +40,10 @@ class Program : public testing::Test {
     fs::remove_all(m_folder);
   }
 
-  static Result run(const std::string& arguments) {
+  /// `launcher` is a command that runs the program.
+  static Result run(const std::string& arguments, const std::string& launcher = "") {
     const std::string command =
-        std::string("'") + kHost + "' --bundle '" + kBundle + "' " + arguments + " 2>&1";
+        launcher + " '" + kHost + "' --bundle '" + kBundle + "' " + arguments + " 2>&1";
     FILE* pipe = popen(command.c_str(), "r");
     Result result{};
     std::array<char, 256> buffer;
@@ -78,6 +79,12 @@ class Program : public testing::Test {
     sf_close(file);
     if (out != nullptr) *out = info;
     return samples;
+  }
+
+  static void replaceBytes(const std::string& path, size_t offset, const std::string& bytes) {
+    std::fstream file(path, std::ios::in | std::ios::out | std::ios::binary);
+    file.seekp(static_cast<std::streamoff>(offset));
+    file.write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
   }
 
   static size_t countFiles() {
@@ -132,6 +139,40 @@ TEST_F(Program, WritesTheKindOfFileThatItsNameAsksFor) {
   }
 }
 
+TEST_F(Program, ReadsWholeFilesThatDoNotTellTheirLength) {
+  const std::vector<int> before = writeTone("stream.flac", SF_FORMAT_FLAC | SF_FORMAT_PCM_16);
+  replaceBytes("stream.flac", 22, std::string(4, '\0'));
+  ASSERT_EQ(run("stream.flac out.flac").status, 0);
+  EXPECT_EQ(read("out.flac"), before);
+
+  // An MP3 file of constant bit rate without the frame of information that some encoders put first.
+  SF_INFO info{0, kRate, 1, SF_FORMAT_MPEG | SF_FORMAT_MPEG_LAYER_III, 0, 0};
+  SNDFILE* file = sf_open("old.mp3", SFM_WRITE, &info);
+  int mode = SF_BITRATE_MODE_CONSTANT;
+  sf_command(file, SFC_SET_BITRATE_MODE, &mode, sizeof mode);
+  sf_writef_float(file, std::vector<float>(kRate).data(), kRate);
+  sf_close(file);
+  std::ifstream stream("old.mp3", std::ios::binary);
+  const std::string bytes((std::istreambuf_iterator<char>(stream)), {});
+  const size_t information = bytes.find("Info");
+  ASSERT_NE(information, std::string::npos);
+  replaceBytes("old.mp3", information, std::string(4, '\0'));
+  const Result result = run("old.mp3 out.wav");
+  ASSERT_EQ(result.status, 0) << result.text;
+  read("out.wav", &info);
+  EXPECT_GE(info.frames, kRate);
+  EXPECT_EQ(info.format, SF_FORMAT_WAV | SF_FORMAT_FLOAT);
+}
+
+TEST_F(Program, LeavesNothingBehindWhenItIsStopped) {
+  writeTone("long.wav", SF_FORMAT_WAV | SF_FORMAT_PCM_16);
+  replaceBytes("long.wav", 40, std::string(4, '\xFF'));  // as long as the file
+  fs::resize_file("long.wav", 1 << 30);
+  const Result result = run("long.wav out.wav", "env --default-signal timeout --preserve-status -s HUP 0.5");
+  EXPECT_NE(result.status, 0) << result.text;
+  EXPECT_EQ(countFiles(), 1u);
+}
+
 TEST_F(Program, ChangesParametersOnTheExactFrame) {
   const std::vector<int> before = writeTone("in.wav", SF_FORMAT_WAV | SF_FORMAT_PCM_16, 1);
   const Result result =
@@ -148,7 +189,7 @@ TEST_F(Program, ChangesParametersOnTheExactFrame) {
 }
 
 TEST_F(Program, SavesAndLoadsSettings) {
-  ASSERT_EQ(run("--set speed=78 --set gain=0.25 --save-state settings").status, 0);
+  ASSERT_EQ(run("--set 'speed=78 rpm' --set gain=0.25x --save-state settings").status, 0);
   const Result result = run("--load-state settings --set gain=2 --list");
   EXPECT_EQ(result.status, 0);
   EXPECT_NE(result.text.find("Tarvo: Speed   78"), std::string::npos) << result.text;
@@ -174,6 +215,7 @@ TEST_F(Program, SaysInOneSentenceWhatIsWrongAndWritesNothing) {
            "folder out.wav",
            "in.wav folder",
            "in.wav out.opus",  // which has no 44100 Hz
+           "in.wav out.m4a",
            "in.wav nowhere/out.wav",
            "in.wav /dev/null",
            "in.wav",
