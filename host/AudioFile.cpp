@@ -107,8 +107,10 @@ int wholeBits(int format) {
 /// libsndfile's own words as the end of a sentence.
 std::string toReason(const char* text) {
   std::string_view reason = text;
-  constexpr std::string_view kPrefix = "Error : ";
-  if (reason.starts_with(kPrefix)) reason.remove_prefix(kPrefix.size());
+  constexpr std::string_view kPrefix = "rror : ";  // of "Error" or "System error"
+  if (const size_t start = reason.find(kPrefix); start != reason.npos) {
+    reason.remove_prefix(start + kPrefix.size());
+  }
   return std::string(reason) + (reason.ends_with('.') ? "" : ".");
 }
 
