@@ -68,7 +68,8 @@ Turntable::Turntable(std::uint32_t channelCount, float sampleRate, std::uint32_t
   const auto rate = static_cast<std::uint32_t>(sampleRate);
   const int channels = static_cast<int>(channelCount);
   m_warpLine.Setup(channels, rate, maxBlockSize, 2 * m_warpDelay, true);
-  m_motorLine.Setup(channels, rate, std::max(m_speedUpLength, m_stopLength), 2 * m_motorDelay, true);
+  m_motorLine.Setup(channels, rate, std::max({m_speedUpLength, m_stopLength, maxBlockSize}), 2 * m_motorDelay,
+                    true);
 }
 
 void Turntable::ProcessWarp(std::uint32_t frames, float* const* channels, std::uint32_t revolutionCounter,

@@ -23,17 +23,20 @@ double largestStep(const Samples& samples, std::size_t from, std::size_t to) {
 }
 
 TEST(Turntable, DelaysByItsLatencyAlone) {
-  constexpr double kRate = 44100;
-  Turntable turntable(2, kRate, kMaxBlock);
-  ASSERT_EQ(turntable.GetLatency(), 336u);
-  const Samples input = sine(kRate, 997, 0.5, 20000);
-  const auto output = render(input, 2, 700, [&](std::uint32_t frames, float** channels) {
-    turntable.ProcessWarp(frames, channels, 0, 79380, 0, WarpModel::Sin);
-    turntable.ProcessMotor(frames, channels);
-  });
-  for (std::size_t i = 400; i < input.size(); ++i) {
-    ASSERT_NEAR(output[0][i], input[i - 336], 1e-4) << i;
-    ASSERT_EQ(output[0][i], output[1][i]);
+  EXPECT_EQ(Turntable(2, 44100, kMaxBlock).GetLatency(), 336u);
+  const std::pair<float, std::uint32_t> cases[] = {{44100.0f, 700},
+                                                   {1000.0f, kMaxBlock}};  // rate, block size
+  for (const auto& [rate, blockSize] : cases) {
+    Turntable turntable(2, rate, kMaxBlock);
+    const Samples input = sine(44100, 997, 0.5, 20000);
+    const auto output = render(input, 2, blockSize, [&](std::uint32_t frames, float** channels) {
+      turntable.ProcessWarp(frames, channels, 0, 79380, 0, WarpModel::Sin);
+      turntable.ProcessMotor(frames, channels);
+    });
+    for (std::size_t i = 400; i < input.size(); ++i) {
+      ASSERT_NEAR(output[0][i], input[i - turntable.GetLatency()], 1e-4) << rate << " Hz, frame " << i;
+      ASSERT_EQ(output[0][i], output[1][i]);
+    }
   }
 }
 
