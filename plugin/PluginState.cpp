@@ -2,6 +2,7 @@
 
 #include <cstring>
 #include <exception>
+#include <string_view>
 
 #include "plugin/Plugin.h"
 #include "plugin/PluginDefinition.h"
@@ -14,6 +15,13 @@ namespace {
 constexpr uint32_t kLengthSize = 4;
 /// Deflate makes no text shorter than this part of it.
 constexpr uint64_t kHighestCompression = 1032;
+
+/// Tells the JSON text from the numbers that older versions saved.
+bool isStateText(const char* bytes, uint32_t size) {
+  const std::string_view text(bytes, size);
+  const size_t last = text.find_last_not_of(" \r\n");
+  return text.starts_with('{') && text[last] == '}';
+}
 
 }  // namespace
 
@@ -109,8 +117,10 @@ bool Plugin::readStateText(Util::DictionaryReader& reader, const std::vector<uin
   return DSP::DSPSetBase::ReadState(reader, GetDSPSet(), text);
 }
 
+/// A host that has lost the version of a present chunk would get arbitrary values.
 bool Plugin::readLegacyState(uint32_t size, const void* bytes, uint32_t version) {
-  return m_engine->applyRoutedParameters(size, bytes, version);
+  return !isStateText(static_cast<const char*>(bytes), size) &&
+         m_engine->applyRoutedParameters(size, bytes, version);
 }
 
 bool Plugin::compareStateChunk(uint32_t size, const void* chunk, bool& equal, float tolerance) try {

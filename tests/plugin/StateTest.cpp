@@ -58,6 +58,8 @@ TEST(State, SurvivesTheWayThroughTheHost) {
     EXPECT_EQ(other.get(1, i), instance.get(0, i)) << i;
   }
   EXPECT_EQ(other.save(), chunk);
+  EXPECT_FALSE(other.restore(chunk, 0));  // by a host that didn't keep the version
+  EXPECT_EQ(other.save(), chunk);
 }
 
 TEST(State, IsAJSONTextThatOthersCanEdit) {
