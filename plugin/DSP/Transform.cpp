@@ -1,9 +1,9 @@
 #include "plugin/DSP/Transform.h"
 
 #include <cstring>
-#include <utility>
 
 #include "Controller/Param.h"
+#include "DSP/Elements/DispatchTable.h"
 #include "plugin/DSP/TaggedImport.h"
 #include "qBBase/Util/ResourceManager.h"
 
@@ -33,7 +33,6 @@ Transform::~Transform() = default;
 void Transform::setAudioConfiguration(float sampleRate, ChannelConfig config) {
   m_paramSet.Clear();
   m_dspSet.BuildElements(config, sampleRate);
-  m_bypass = false;
   const auto [list, size] = ResourceManager::Instance().GetResourceData(kParamListName);
   m_paramSet.LoadFromResource(m_dspSet, {list, size});
   CheckSystemDelay(config, sampleRate);
@@ -41,15 +40,31 @@ void Transform::setAudioConfiguration(float sampleRate, ChannelConfig config) {
   forwardBypass();
 }
 
-/// Looks the elements up at every change: an open editor can keep a former "Global" alive, whose signal then
-/// means the elements of today.
+/// A change of the global switch changes those of the elements; between changes each one's own counts.
 void Transform::forwardBypass() {
-  m_dspSet.GetGlobal().GetBoolController("Bypass")->ValueChangedSignal.connect(
-      [this](bool bypass) {
-        m_dspSet.GetTarvo().SetBoolParamValue(kUIThread, Tarvo::Tarvo::kBypass, bypass);
-        m_dspSet.GetGain().SetBoolParamValue(kUIThread, Gain::Gain::kBypass, bypass);
+  // Looks the elements up at every change: an open editor can keep a former "Global" alive, whose signal then
+  // means the elements of today.
+  const auto forward = [this](ElementThreadID thread, bool bypass) {
+    m_dspSet.GetTarvo().SetBoolParamValue(thread, Tarvo::Tarvo::kBypass, bypass);
+    m_dspSet.GetGain().SetBoolParamValue(thread, Gain::Gain::kBypass, bypass);
+  };
+  Tarvo::Global& global = m_dspSet.GetGlobal();
+  global.GetBoolController("Bypass")->ValueChangedSignal.connect(
+      [forward, &global](bool bypass) {
+        // A state that is being restored has a value for each switch.
+        if (!global.IsInParamBatch()) forward(kUIThread, bypass);
       },
       this);
+  // The user interface sees automation at its next turn only. That is seconds of music late when a host
+  // renders faster than real time, so automation is forwarded where it arrives.
+  global.GetDispatchTable().AddListener<bool>(
+      Tarvo::Global::kBypass,
+      [forward, &global](ElementThreadID thread, bool bypass, ParamValueSource source) {
+        const bool automated = thread == kProcessingThread && source.thread == kProcessingThread;
+        if (automated && bypass != global.GetBoolParamValue(thread, Tarvo::Global::kBypass)) {
+          forward(thread, bypass);
+        }
+      });
 }
 
 void Transform::activate() {
@@ -57,18 +72,8 @@ void Transform::activate() {
   CheckSystemDelay(GetOwner()->GetChannelConfig(), GetOwner()->GetSampleRate());
 }
 
-/// The user interface forwards the switch at its next turn only. That is seconds of music late when a host
-/// renders faster than real time, so automation mustn't wait for it. Between changes each element's own
-/// switch counts.
-void Transform::followBypass(bool bypass) {
-  if (bypass == std::exchange(m_bypass, bypass)) return;
-  m_dspSet.GetTarvo().SetBoolParamValue(kProcessingThread, Tarvo::Tarvo::kBypass, bypass);
-  m_dspSet.GetGain().SetBoolParamValue(kProcessingThread, Gain::Gain::kBypass, bypass);
-}
-
 void Transform::processBlock(std::uint32_t frames, float** channels) {
   const bool bypass = m_dspSet.GetGlobal().GetBoolParamValue(kProcessingThread, Tarvo::Global::kBypass);
-  followBypass(bypass);
   if (m_dspSet.IsBypassCrossfadeEnabled() || !bypass) {
     m_dspSet.GetGain().SetStage(Gain::Gain::InputStage);
     m_dspSet.GetGain().Process(frames, channels);

@@ -29,11 +29,9 @@ class Transform : public TransformBase, public Object {
 
  private:
   void forwardBypass();
-  void followBypass(bool bypass);
 
   DSPSet m_dspSet;
   ParamSetImpl m_paramSet;  // Dies first: its entries refer to the elements.
-  bool m_bypass = false;    // The global switch as of the last block.
 };
 
 }  // namespace DSP

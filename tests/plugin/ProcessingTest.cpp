@@ -324,6 +324,47 @@ TEST(Configuration, KeepsTheValuesOfBothSides) {
   EXPECT_EQ(instance.notices, Notices{});
 }
 
+/// Also where a parameter sets others when it changes, as the global bypass does.
+TEST(Configuration, KeepsEverySavedValueOfTheProduct) {
+  TestInstance instance;
+  instance.call(kPluginActivate, 1);
+  PluginCountRecord count{};
+  instance.call(kPluginGetElementParamCount, 1, &count);
+  std::vector<PluginElementParamInfo> infos(count.count);
+  PluginElementParamInfoRequest request{count.count, infos.data()};
+  instance.call(kPluginGetElementParamInfo, 1, &request);
+  const auto readSide = [&](uint32_t side) {
+    std::vector<float> values;
+    for (uint32_t i = 0; i < count.count; ++i) {
+      PluginValueRecord record{i, -1};
+      instance.call(kPluginGetElementParamValue, side, &record);
+      values.push_back(record.value);
+    }
+    return values;
+  };
+
+  // Each pair of parameters meets in all combinations of their ends.
+  for (uint32_t pattern = 0; pattern < 14; ++pattern) {
+    for (uint32_t i = 0; i < count.count; ++i) {
+      const bool high = (i >> pattern / 2 & 1) == pattern % 2;
+      PluginValueRecord record{i, high ? infos[i].maximum : infos[i].minimum};
+      instance.call(kPluginSetElementParamValue, 1, &record);
+    }
+    const std::vector<float> before = readSide(1);
+    instance.configure(pattern % 2 == 0 ? 48000 : 44100);
+    instance.processSilence();
+    TestInstance::pump(0.1);
+    for (uint32_t side : {0u, 1u}) {
+      const std::vector<float> after = readSide(side);
+      for (uint32_t i = 0; i < count.count; ++i) {
+        constexpr uint32_t kNotSaved = 2;
+        if (infos[i].serialization == kNotSaved) continue;
+        EXPECT_EQ(after[i], before[i]) << infos[i].name << " on side " << side << ", pattern " << pattern;
+      }
+    }
+  }
+}
+
 TEST(Configuration, StartsAtAUsualRateWhenTheHostKnowsNone) {
   for (float useless : kUselessRates) {
     TestInstance instance(useless);
