@@ -96,7 +96,9 @@ void Plugin::setElementParamFromHost(uint32_t threadIndex, DSP::ElementParamVari
   const auto thread = processing ? DSP::kProcessingThread : DSP::kUIThread;
   const auto write = [&](auto& handle) {
     auto const converted = fromHost(handle, value);
-    if (converted == handle.GetValue(thread)) return;
+    // The user interface may not show yet what automation has done; there the element finds out whether the
+    // value changes anything.
+    if (processing && converted == handle.GetValue(thread)) return;
     handle.SetValue(thread, converted, {DSP::ParamOrigin::Host, thread});
     if (processing) m_paramSyncPending = true;
   };

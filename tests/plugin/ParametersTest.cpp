@@ -47,6 +47,15 @@ TEST(Parameters, BothSidesAgreeWithAndWithoutAudio) {
   for (const std::string& notice : instance.notices) EXPECT_TRUE(notice.starts_with("latency")) << notice;
 }
 
+TEST(Parameters, AValueWrittenBackBeforeItsAutomationIsShownCounts) {
+  TestEngineScope engine;
+  TestInstance instance;
+  const float shown = instance.get(1, kLevel);
+  instance.set(0, kLevel, 0.125f);
+  instance.set(1, kLevel, shown);
+  EXPECT_EQ(instance.get(0, kLevel), shown);
+}
+
 TEST(Parameters, HostValuesAreConvertedAndLimited) {
   TestEngineScope engine;
   TestInstance instance;
