@@ -185,7 +185,6 @@ struct ElementImpl::Impl {
   HostInfo hostInfoOverride;
   bool overrideSet = false;
   std::vector<ElementImpl*> subElements;
-  std::vector<Element*> subElementList;
   CommandFIFO processFifo;
   CommandFIFO uiFifo;
 
@@ -259,12 +258,11 @@ const Element* ElementImpl::GetSubElement(std::uint32_t index) const {
 
 void ElementImpl::AddSubElement(ElementImpl* element) {
   m_impl->subElements.push_back(element);
-  m_impl->subElementList.push_back(element);
   element->SetParent(this);
 }
 
-const std::vector<Element*>& ElementImpl::GetSubElements() const {
-  return m_impl->subElementList;
+const std::vector<ElementImpl*>& ElementImpl::GetSubElements() const {
+  return m_impl->subElements;
 }
 void ElementImpl::SetParent(Element* parent) {
   m_impl->parent = parent;
@@ -627,13 +625,13 @@ void ElementImpl::PostCommand(DSPCommand* command) {
     return;
   }
   TryLock lock(impl.host->GetProcessingMutex());
-  if (!lock) {
+  if (lock) RunCommandQueue();
+  if (!lock || impl.commandQueuePaused) {  // A paused queue keeps commands that must run before this one.
     impl.processFifo.Push(command);
     return;
   }
-  RunCommandQueue();
   execute(*command);
-  if (command->IsPending() && !command->CompleteOnUI()) command->SetFinished();
+  complete(*command);
   if (command->IsPending()) {
     impl.processFifo.Push(command);
   } else {

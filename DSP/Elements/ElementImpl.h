@@ -117,7 +117,7 @@ class ElementImpl : public Element, public DSPCommandMailbox {
   void SetDisplayName(checked_value<String> name);
   String GetDisplayName() const;
   void AddSubElement(ElementImpl* element);
-  const std::vector<Element*>& GetSubElements() const;
+  const std::vector<ElementImpl*>& GetSubElements() const;
   void SetParent(Element* parent);
   bool HasParent() const;
 

@@ -162,8 +162,10 @@ TEST_F(CommandMailbox, APausedQueueWaitsUntilAudioStops) {
   processBlock();
   EXPECT_EQ(takeLog(), "a");
   host.processingActive = false;
+  post('c');
+  EXPECT_EQ(takeLog(), "");
   element->RunUICommands();
-  EXPECT_EQ(takeLog(), "+a~ab+b~b");
+  EXPECT_EQ(takeLog(), "+a~ab+b~bc+c~c");
 }
 
 }  // namespace
