@@ -142,6 +142,19 @@ void useInterface(Bundle& bundle, int round, std::vector<uint8_t>& chunk) {
   if (state.failed != 0) chunk.clear();
 }
 
+/// Every parameter as one side sees it.
+std::vector<float> readAll(Bundle& bundle, uint32_t threadIndex) {
+  PluginCountRecord count{};
+  bundle.call(kPluginGetElementParamCount, threadIndex, &count);
+  std::vector<float> values;
+  for (uint32_t i = 0; i < count.count; ++i) {
+    PluginValueRecord value{i, -1};
+    bundle.call(kPluginGetElementParamValue, threadIndex, &value);
+    values.push_back(value.value);
+  }
+  return values;
+}
+
 TEST(Stress, AudioAndInterfaceAtOnce) {
   Bundle bundle;
   ASSERT_TRUE(bundle.isLoaded()) << dlerror();
@@ -162,6 +175,13 @@ TEST(Stress, AudioAndInterfaceAtOnce) {
   audio.join();
   interface.join();
   EXPECT_GT(blocks, kRounds / 10);
+
+  // The last changes still have to arrive.
+  for (int turn = 0; turn < 3; ++turn) {
+    processBlock(bundle, 0);
+    Platform::RunLoop::main().runFor(0.2);
+  }
+  EXPECT_EQ(readAll(bundle, 0), readAll(bundle, 1));
 }
 
 TEST(Stress, NewConfigurationsOnBothSides) {
