@@ -1,6 +1,5 @@
 #pragma once
 
-#include <boost/bind/bind.hpp>
 #include <memory>
 
 #include "Controller/Param.h"

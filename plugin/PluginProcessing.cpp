@@ -41,19 +41,6 @@ class GuardWordScope {
   const uint64_t m_before;
 };
 
-class ProfiledBlock {
- public:
-  ProfiledBlock(DSP::BufferProfiler& profiler, uint32_t frames) : m_profiler(profiler) {
-    m_profiler.Begin(frames, true);
-  }
-  ~ProfiledBlock() { m_profiler.End(); }
-  ProfiledBlock(const ProfiledBlock&) = delete;
-  ProfiledBlock& operator=(const ProfiledBlock&) = delete;
-
- private:
-  DSP::BufferProfiler& m_profiler;
-};
-
 /// A value that the host's record carries as 64 bits, whatever they mean.
 checked_value<double> handOn(uint64_t value, uint32_t valid) {
   if (valid == 0) return {};
@@ -269,7 +256,7 @@ void Plugin::postProcess() {
 
 void Plugin::process(uint32_t frames, float** channels, const PluginTransportBlock* transport, bool flag1,
                      bool flag2, uint32_t busCount, float*** busChannels, const uint32_t* busChannelCounts) {
-  ProfiledBlock profiled(m_profiler, frames);
+  DSP::ProfiledBlock profiled(&m_profiler, frames);
   DSP::DenormalGuard denormals;
   {
     BlockMarks marks(*this);

@@ -85,6 +85,22 @@ class BufferProfiler {
   checked_value<std::uint64_t> m_lastAlertTime;
 };
 
+/// Measures a block for the length of a scope, also one that ends by an exception. Null measures nothing.
+class ProfiledBlock {
+ public:
+  ProfiledBlock(BufferProfiler* profiler, std::uint32_t frames) : m_profiler(profiler) {
+    if (m_profiler) m_profiler->Begin(frames, true);
+  }
+  ~ProfiledBlock() {
+    if (m_profiler) m_profiler->End();
+  }
+  ProfiledBlock(const ProfiledBlock&) = delete;
+  ProfiledBlock& operator=(const ProfiledBlock&) = delete;
+
+ private:
+  BufferProfiler* m_profiler;
+};
+
 /// All profilers of the process and the user's performance settings. Hold `GetMutex` while you use a profiler
 /// that you found here, and let go of it before you show anything.
 class BufferProfilerRegistry {

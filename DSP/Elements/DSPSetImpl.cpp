@@ -30,6 +30,12 @@ class PersistentRegistrationVisitor : public Element::ParamVisitor {
 
 }  // namespace
 
+std::uint32_t DSPSetBase::GetMaxSystemDelay() {
+  std::uint32_t sum = 0;
+  for (const auto& entry : GetElements()) sum += entry.second->GetMaxSystemDelay();
+  return sum;
+}
+
 DSPSetImpl::DSPSetImpl(ElementHost* host) : m_host(host), m_meterSet(std::make_shared<Meter::MeterSet>()) {}
 
 DSPSetImpl::~DSPSetImpl() = default;
@@ -82,12 +88,6 @@ void DSPSetImpl::RunUICommands() {
 
 void DSPSetImpl::UpdateParamsFromDSP() {
   for (const auto& entry : m_elements) entry.second->UpdateParamsFromDSP();
-}
-
-std::uint32_t DSPSetImpl::GetMaxSystemDelay() const {
-  std::uint32_t sum = 0;
-  for (const auto& entry : m_elements) sum += entry.second->GetMaxSystemDelay();
-  return sum;
 }
 
 }  // namespace DSP

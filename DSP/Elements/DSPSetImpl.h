@@ -49,6 +49,9 @@ class DSPSetBase : public Controller::KeyValueCoding {
   virtual void WillRunUICommands() {}
   virtual void DidRunUICommands() {}
 
+  /// Sum over all elements, in samples.
+  std::uint32_t GetMaxSystemDelay();
+
   /// The saved state of all elements: the dictionary "DSP Elements" with one record for each.
   static void WriteState(Util::DictionaryWriter& writer, DSPSetBase& dspSet);
   /// The same tree with every parameter at its default.
@@ -90,8 +93,6 @@ class DSPSetImpl : public DSPSetBase {
   void SetTapSetRefresh(boost::function<void()> refresh) { m_tapSetRefresh = std::move(refresh); }
 
   ElementHost* GetHost() const { return m_host; }
-  /// Sum over all elements, in samples.
-  std::uint32_t GetMaxSystemDelay() const;
 
   Signal<const String&, const std::shared_ptr<Element>&> ElementWillBeRemoved;
   Signal<const String&, const std::shared_ptr<Element>&> ElementAdded;

@@ -1,15 +1,6 @@
 #include "DSP/Elements/Element.h"
 
 namespace DSP {
-namespace {
-
-template <typename T>
-T valueOr0(const ParamValue& value) {
-  const T* held = std::get_if<T>(&value);
-  return held ? *held : T();
-}
-
-}  // namespace
 
 Element::~Element() {
   Destroyed();
@@ -21,15 +12,15 @@ std::uint32_t Element::GetDefaultExtraBytesSize() {
 }
 
 float Element::GetFloatParamValueByID(ElementThreadID thread, const String& id) const {
-  return valueOr0<float>(GetParamValueByID(thread, id));
+  return ValueOr0<float>(GetParamValueByID(thread, id));
 }
 
 bool Element::GetBoolParamValueByID(ElementThreadID thread, const String& id) const {
-  return valueOr0<bool>(GetParamValueByID(thread, id));
+  return ValueOr0<bool>(GetParamValueByID(thread, id));
 }
 
 unsigned int Element::GetEnumParamValueByID(ElementThreadID thread, const String& id) const {
-  return valueOr0<unsigned int>(GetParamValueByID(thread, id));
+  return ValueOr0<unsigned int>(GetParamValueByID(thread, id));
 }
 
 ElementParamVariant Element::FindParam(const String& id) const {

@@ -20,41 +20,23 @@ boost::function<void(T)> bindMember(ElementDispatcher* element, void (ElementDis
   return [element, member](T value) { (element->*member)(value); };
 }
 
-template <typename T>
-T valueOr0(const ParamValue& value) {
-  const T* typed = std::get_if<T>(&value);
-  return typed ? *typed : T();
-}
-
 const ParamInfo& defaultInfo() {
   static const ParamInfo info;
   return info;
 }
 
 /// The parameter of a registration, as the handles see it.
-ElementParamVariant makeParam(const FloatParamRegistrationInfo& r, ElementDispatcher* element,
+template <typename T>
+ElementParamVariant makeParam(const ParamRegistrationInfo<T>& r, ElementDispatcher* element,
                               DispatchTable* table, std::uint32_t index, const ParamInfo& info) {
-  return ElementParam<float>(std::make_shared<ElementDispatcherParam<float>>(r.id, element, table, index,
-                                                                             r.range, r.defaultValue, info));
-}
-ElementParamVariant makeParam(const BoolParamRegistrationInfo& r, ElementDispatcher* element,
-                              DispatchTable* table, std::uint32_t index, const ParamInfo& info) {
-  return ElementParam<bool>(std::make_shared<ElementDispatcherParam<bool>>(r.id, element, table, index,
-                                                                           r.range, r.defaultValue, info));
+  return ElementParam<T>(std::make_shared<ElementDispatcherParam<T>>(r.id, element, table, index, r.range,
+                                                                     r.defaultValue, info));
 }
 ElementParamVariant makeParam(const EnumParamRegistrationInfo& r, ElementDispatcher* element,
                               DispatchTable* table, std::uint32_t index, const ParamInfo& info) {
   return ElementParamEnum(std::make_shared<ElementDispatcherParamEnum>(r.id, element, table, index, r.range,
                                                                        r.defaultValue, r.valueNames, info));
 }
-
-void reportDuplicate(const FloatParamRegistrationInfo& r) {
-  ReportDiagnostic(String("Parameter \"%1\" has already been registered").Arg(r.id));
-}
-void reportDuplicate(const BoolParamRegistrationInfo& r) {
-  ReportDiagnostic(String("Parameter \"%1\" has already been registered").Arg(r.id));
-}
-void reportDuplicate(const EnumParamRegistrationInfo&) {}
 
 }  // namespace
 
@@ -160,7 +142,9 @@ void ElementDispatcher::finishParam(std::uint32_t index, const Info& registratio
   using T = std::remove_pointer_t<decltype(registration.field)>;
   ParamData& data = *m_params;
   if (data.params.count(registration.id)) {
-    reportDuplicate(registration);
+    if constexpr (!std::is_same_v<T, unsigned int>) {
+      ReportDiagnostic(String("Parameter \"%1\" has already been registered").Arg(registration.id));
+    }
     ReportDiagnostic(String("Parameter registration for parameter index %1 failed. "
                             "Was there already a parameter with the same ID?")
                          .Arg(index));
@@ -245,15 +229,15 @@ void ElementDispatcher::SetParamValueByID(ElementThreadID thread, const String& 
 }
 
 float ElementDispatcher::GetFloatParamValue(ElementThreadID thread, std::uint32_t index) const {
-  return valueOr0<float>(m_params->dispatchTable.GetValue(index, thread));
+  return ValueOr0<float>(m_params->dispatchTable.GetValue(index, thread));
 }
 
 bool ElementDispatcher::GetBoolParamValue(ElementThreadID thread, std::uint32_t index) const {
-  return valueOr0<bool>(m_params->dispatchTable.GetValue(index, thread));
+  return ValueOr0<bool>(m_params->dispatchTable.GetValue(index, thread));
 }
 
 unsigned int ElementDispatcher::GetEnumParamValue(ElementThreadID thread, std::uint32_t index) const {
-  return valueOr0<unsigned int>(m_params->dispatchTable.GetValue(index, thread));
+  return ValueOr0<unsigned int>(m_params->dispatchTable.GetValue(index, thread));
 }
 
 void ElementDispatcher::SetFloatParamValue(ElementThreadID thread, std::uint32_t index, float value) {

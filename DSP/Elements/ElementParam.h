@@ -65,6 +65,13 @@ class ParamInfo {
 using ParamValue = std::variant<float, bool, unsigned int>;
 using ParamValueMap = std::map<String, ParamValue>;
 
+/// 0 or false when the value is of another kind.
+template <typename T>
+T ValueOr0(const ParamValue& value) {
+  const T* typed = std::get_if<T>(&value);
+  return typed ? *typed : T();
+}
+
 /// What a handle forwards to; one object for each registered parameter.
 template <typename T>
 class ElementParamImplBase {

@@ -160,9 +160,7 @@ bool matches(unsigned int saved, unsigned int live, float) {
 bool matchesLive(Element& element, const String& id, const ParamValue& saved, float tolerance) {
   return std::visit(
       [&]<typename T>(T value) {
-        const ParamValue live = element.GetParamValueByID(kUIThread, id);
-        const T* typed = std::get_if<T>(&live);
-        return matches(value, typed ? *typed : T(), tolerance);
+        return matches(value, ValueOr0<T>(element.GetParamValueByID(kUIThread, id)), tolerance);
       },
       saved);
 }

@@ -11,20 +11,6 @@ namespace {
 
 constexpr std::uint32_t kScratchFrames = 8192;
 
-/// Times a block, also one that ends by an exception.
-class ProfiledBlock {
- public:
-  ProfiledBlock(BufferProfiler* profiler, std::uint32_t frames) : m_profiler(profiler) {
-    if (m_profiler) m_profiler->Begin(frames, true);
-  }
-  ~ProfiledBlock() {
-    if (m_profiler) m_profiler->End();
-  }
-
- private:
-  BufferProfiler* m_profiler;
-};
-
 /// Lays `channels` buffers of `stride` samples into one store of zeros.
 void layOut(IPP::FloatVector& store, std::vector<float*>& list, std::uint32_t channels, std::size_t stride) {
   store.assign(channels * stride, 0.0f);
@@ -80,8 +66,7 @@ void TransformBase::Settle() {
 void TransformBase::CheckSystemDelay(ChannelConfig config, float sampleRate) {
   const std::uint32_t channels = GetChannelCount(config);
   m_systemDelay = m_owner->GetProcessingSystemDelaySamples();
-  std::uint32_t maxDelay = 0;
-  for (const auto& entry : GetDSPSet()->GetElements()) maxDelay += entry.second->GetMaxSystemDelay();
+  const std::uint32_t maxDelay = GetDSPSet()->GetMaxSystemDelay();
   if (maxDelay < m_systemDelay) {
     ReportDiagnostic("Plugin::GetProcessingSystemDelaySamples() is more than DSPSet::GetMaxSystemDelay()");
   }
