@@ -76,7 +76,9 @@ void BlockSplitter::BeginBlock(std::uint32_t frames, float** inputs, float** out
   // The bounds move behind the samples that earlier blocks left.
   const auto carried = static_cast<std::uint32_t>(m_inputAccumulators.front().size());
   for (std::uint32_t c = 0; c < m_inputCount; ++c) {
-    m_inputAccumulators[c].insert(m_inputAccumulators[c].end(), inputs[c], inputs[c] + frames);
+    IPP::FloatVector& channel = m_inputAccumulators[c];
+    channel.resize(carried);  // Silence for a channel that the last block lacked.
+    channel.insert(channel.end(), inputs[c], inputs[c] + frames);
   }
   m_streamStart = streamStart ? checked_value<std::uint32_t>(*streamStart + carried) : streamStart;
   m_streamEnd = streamEnd;
@@ -151,6 +153,7 @@ std::uint32_t BlockSplitter::deliverPending(bool deliver) {
   const std::uint32_t count = std::min(m_blockFrames, waiting);
   float** destination = m_outputs ? m_outputs : m_inputs;
   for (std::uint32_t c = 0; deliver && c < m_outputCount; ++c) {
+    m_pendingOutputs[c].resize(m_pendingOutputs.front().size());
     IPP::Copy_Float(count, m_pendingOutputs[c].data() + m_readPosition, destination[c]);
   }
   m_readPosition += count;
@@ -176,9 +179,9 @@ void BlockSplitter::deliverProcessed(std::uint32_t delivered, bool deliver) {
 void BlockSplitter::flush(bool deliver) {
   const std::uint32_t delivered = deliverPending(deliver);
   if (m_consumed > 0) deliverProcessed(delivered, deliver);
-  for (std::uint32_t c = 0; c < m_inputCount; ++c) {
+  for (std::uint32_t c = 0; c < m_inputAccumulators.size(); ++c) {
     IPP::FloatVector& channel = m_inputAccumulators[c];
-    channel.erase(channel.begin(), channel.begin() + m_consumed);
+    channel.erase(channel.begin(), c < m_inputCount ? channel.begin() + m_consumed : channel.end());
   }
   for (auto& channel : m_outputAccumulators) channel.clear();
 }

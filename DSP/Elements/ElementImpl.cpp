@@ -452,12 +452,13 @@ void ElementImpl::runPiece(std::uint32_t stage, std::uint32_t frames, float** pi
   auto& position = impl.hostInfoOverride.samplePosition;
   if (impl.overrideSet && position) position = *position + frames;
   impl.currentPieceInputs = impl.currentPieceOutputs = nullptr;
-  for (float*& channel : impl.pieceInputs) {
-    if (channel) channel += frames;
-  }
-  if (pieceOutputs) {
-    for (float*& channel : impl.pieceOutputs) channel += frames;
-  }
+  const auto advance = [frames](std::vector<float*>& list) {
+    for (float*& channel : list) {
+      if (channel) channel += frames;
+    }
+  };
+  advance(impl.pieceInputs);
+  if (pieceOutputs) advance(impl.pieceOutputs);
   impl.pieceOffset += frames;
 }
 

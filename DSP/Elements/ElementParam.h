@@ -147,7 +147,6 @@ class ElementParamEnum : public ElementParam<unsigned int> {
   String GetValueName(unsigned int value) const {
     return m_enumImpl ? m_enumImpl->GetValueName(value) : String();
   }
-  const std::shared_ptr<ElementParamEnumImplBase>& GetEnumImpl() const { return m_enumImpl; }
 
  private:
   std::shared_ptr<ElementParamEnumImplBase> m_enumImpl;

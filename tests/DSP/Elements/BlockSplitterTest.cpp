@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <numeric>
 #include <vector>
 
@@ -64,6 +65,29 @@ TEST(BlockSplitter, FixedPiecesDelayTheSignalByOneFrameLessThanTheirLength) {
       ASSERT_EQ(right[i], value) << total;
       ASSERT_EQ(left[i], -2 * value) << total;
     }
+  }
+}
+
+TEST(BlockSplitter, TakesMonoBlocksBetweenStereoOnes) {
+  DSP::BlockSplitter splitter(2, 2);
+  splitter.SetFixedPieceSize(16);
+  float left[40], right[40], time = 0;
+  for (int block = 0; block < 60; ++block) {
+    const bool stereo = block / 3 % 2 == 0;
+    const std::uint32_t frames = 1 + block * 7 % 40;
+    for (std::uint32_t i = 0; i < frames; ++i) left[i] = right[i] = ++time;
+    float* inputs[] = {left, stereo ? right : nullptr};
+    float* piece[2];
+    std::uint32_t pieceFrames;
+    Bound start, end;
+    splitter.BeginBlock(frames, inputs, nullptr, start, end);
+    while (splitter.NextPiece(pieceFrames, piece, nullptr, start, end)) {
+      for (int c = 0; c < (stereo ? 2 : 1); ++c) {
+        for (std::uint32_t i = 0; i < pieceFrames; ++i) piece[c][i] *= 2;
+      }
+    }
+    splitter.EndBlock(true);
+    EXPECT_EQ(left[frames - 1], 2 * std::max(time - 15, 0.0f));
   }
 }
 
