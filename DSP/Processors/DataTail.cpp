@@ -132,7 +132,7 @@ void DataTail::Consume(std::uint32_t frameCount) {
   const auto valid = static_cast<std::uint32_t>(m_fill);
   const std::uint32_t dropped = std::min(valid, frameCount);
   if (dropped == 0) return;
-  moveFrames(dropped, 0, valid - dropped);
+  moveToStart(dropped, valid - dropped);
   m_fill = static_cast<std::int32_t>(valid - dropped);
 }
 
@@ -147,7 +147,7 @@ void DataTail::Shift(std::uint32_t frameCount) {
   if (frameCount == 0) return;
   const std::int64_t last = std::min<std::int64_t>(m_fill, GetCapacity());
   const std::int64_t kept = std::clamp<std::int64_t>(last - frameCount, 0, m_tailLength);
-  moveFrames(frameCount, 0, static_cast<std::uint32_t>(kept));
+  moveToStart(frameCount, static_cast<std::uint32_t>(kept));
   m_fill = static_cast<std::int32_t>(kept);
 }
 
@@ -246,9 +246,9 @@ void DataTail::pointToBuffers(std::size_t channelCount) {
   }
 }
 
-void DataTail::moveFrames(std::uint32_t from, std::uint32_t to, std::uint32_t count) {
+void DataTail::moveToStart(std::uint32_t from, std::uint32_t count) {
   for (int c = 0; c < m_channelCount; ++c) {
-    IPP::Move_Float(count, m_channelPointers[c] + from, m_channelPointers[c] + to);
+    IPP::Move_Float(count, m_channelPointers[c] + from, m_channelPointers[c]);
   }
 }
 

@@ -92,7 +92,7 @@ class DataTail {
 
  private:
   void pointToBuffers(std::size_t channelCount);
-  void moveFrames(std::uint32_t from, std::uint32_t to, std::uint32_t count);
+  void moveToStart(std::uint32_t from, std::uint32_t count);
 
   std::vector<float*> m_channelPointers;
   /// Surplus buffers stay for the next `Setup` with more channels.

@@ -6,12 +6,12 @@
 #include <chrono>
 #include <limits>
 #include <numeric>
-#include <random>
 #include <vector>
 
 #include "DSP/Processors/PartConv.h"
 #include "DSP/Processors/PartConvNoLock.h"
 #include "DSP/Toolkit/IPPFilters.h"
+#include "tests/Support/Noise.h"
 
 namespace {
 
@@ -20,14 +20,6 @@ constexpr int kBlock = 1 << kBlockOrder;
 constexpr int kResponseLength = 60000;
 /// After so many blocks the work of every convolver here repeats itself.
 constexpr int kCycle = 64;
-
-std::vector<float> noise(std::size_t count) {
-  std::mt19937 generator(1);
-  std::uniform_real_distribution<float> distribution(-1, 1);
-  std::vector<float> samples(count);
-  for (float& sample : samples) sample = distribution(generator) / 100;
-  return samples;
-}
 
 /// Runs whole cycles of blocks and tells how unevenly the time is spread over them. The shortest time of each
 /// block counts, so that what else the machine does stays out of it.

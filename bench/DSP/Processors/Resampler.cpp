@@ -5,22 +5,15 @@
 #include <benchmark/benchmark.h>
 #include <samplerate.h>
 
-#include <random>
 #include <vector>
+
+#include "tests/Support/Noise.h"
 
 namespace {
 
 constexpr int kPiece = 64;
 constexpr int kPieces = 128;
 constexpr int kRing = 16384;
-
-std::vector<float> noise(std::size_t count) {
-  std::mt19937 generator(1);
-  std::uniform_real_distribution<float> distribution(-1, 1);
-  std::vector<float> samples(count);
-  for (float& sample : samples) sample = distribution(generator);
-  return samples;
-}
 
 /// Input samples for each output sample.
 double stepOfPiece(int piece) {

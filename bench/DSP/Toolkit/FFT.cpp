@@ -8,21 +8,13 @@
 
 #include <complex>
 #include <kissfft.hh>
-#include <random>
 #include <vector>
+
+#include "tests/Support/Noise.h"
 
 namespace {
 
 constexpr int kLongOrder = 17;
-
-template <typename T>
-std::vector<T> noise(std::size_t count) {
-  std::mt19937 generator(1);
-  std::uniform_real_distribution<T> distribution(-1, 1);
-  std::vector<T> values(count);
-  for (T& value : values) value = distribution(generator);
-  return values;
-}
 
 void RealFloat_Ours(benchmark::State& bench) {
   const std::size_t size = std::size_t{1} << bench.range(0);

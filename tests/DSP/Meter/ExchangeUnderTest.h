@@ -1,9 +1,7 @@
 #pragma once
 
-#include <algorithm>
 #include <filesystem>
 #include <memory>
-#include <vector>
 
 #include "DSP/Meter/SharedDataMux.h"
 #include "tests/Support/TemporaryFolder.h"

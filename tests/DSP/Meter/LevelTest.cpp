@@ -4,7 +4,7 @@
 
 #include "DSP/Elements/ElementParam.h"
 #include "DSP/Meter/WeightingFilters.h"
-#include "MeterUnderTest.h"
+#include "tests/DSP/Meter/MeterUnderTest.h"
 
 using DSP::ChannelConfig;
 using Level = DSP::Meter::Level::Level;

@@ -3,8 +3,9 @@
 
 #include <array>
 #include <memory>
+#include <random>
 
-#include "MeterUnderTest.h"
+#include "tests/DSP/Meter/MeterUnderTest.h"
 
 using DSP::ChannelConfig;
 using DSP::ChannelPosition;

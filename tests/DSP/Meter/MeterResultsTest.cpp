@@ -6,7 +6,7 @@
 #include "DSP/Elements/MeterSet.h"
 #include "DSP/Meter/LevelMeterCommand.h"
 #include "DSP/Meter/MeterSubscriberSentry.h"
-#include "MeterUnderTest.h"
+#include "tests/DSP/Meter/MeterUnderTest.h"
 #include "tests/Support/AllocationCounter.h"
 
 using DSP::ChannelConfig;

@@ -2,11 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <cmath>
 #include <numbers>
 
-#include "MeterUnderTest.h"
+#include "tests/DSP/Meter/MeterUnderTest.h"
 
 using DSP::Meter::Level::GetWeightingFilters;
 

@@ -9,18 +9,11 @@
 #include "DSP/Processors/PartConv.h"
 #include "DSP/Processors/PartConvNoLock.h"
 #include "tests/Support/AllocationCounter.h"
+#include "tests/Support/Noise.h"
 
 namespace {
 
 using Samples = std::vector<float>;
-
-Samples noise(std::size_t count, unsigned seed = 1) {
-  std::mt19937 generator(seed);
-  std::uniform_real_distribution<float> distribution(-1, 1);
-  Samples samples(count);
-  for (float& sample : samples) sample = distribution(generator);
-  return samples;
-}
 
 /// Noise that fades, so that every part of it counts and the result stays small.
 Samples response(std::size_t length, unsigned seed = 2) {

@@ -5,24 +5,16 @@
 #include <cmath>
 #include <complex>
 #include <numbers>
-#include <random>
 #include <vector>
 
 #include "tests/Support/AllocationCounter.h"
+#include "tests/Support/Noise.h"
 
 namespace {
 
 using Samples = std::vector<float>;
 
 constexpr int kRate = 48000;
-
-Samples noise(std::size_t count) {
-  std::mt19937 generator(1);
-  std::uniform_real_distribution<float> distribution(-1, 1);
-  Samples samples(count);
-  for (float& sample : samples) sample = distribution(generator);
-  return samples;
-}
 
 double gainAt(const float* response, int length, double frequency) {
   std::complex<double> sum = 0;

@@ -4,10 +4,10 @@
 
 #include <cmath>
 #include <numbers>
-#include <random>
 #include <vector>
 
 #include "tests/Support/AllocationCounter.h"
+#include "tests/Support/Noise.h"
 
 namespace {
 
@@ -16,14 +16,6 @@ using Samples = std::vector<float>;
 struct Design {
   int up, down, taps;
 };
-
-Samples noise(std::size_t count) {
-  std::mt19937 generator(1);
-  std::uniform_real_distribution<float> distribution(-1, 1);
-  Samples samples(count);
-  for (float& sample : samples) sample = distribution(generator);
-  return samples;
-}
 
 /// A windowed sinc with a sum of `up`, from the standard library's Bessel function.
 std::vector<double> referenceTaps(const Design& design, double beta) {

@@ -6,24 +6,16 @@
 #include <cmath>
 #include <complex>
 #include <limits>
-#include <random>
 #include <vector>
 
 #include "tests/Support/AllocationCounter.h"
+#include "tests/Support/Noise.h"
 
 namespace {
 
 using testing::ElementsAre;
 
 constexpr float kNaN = std::numeric_limits<float>::quiet_NaN();
-
-std::vector<float> noise(std::size_t count, unsigned seed) {
-  std::mt19937 generator(seed);
-  std::uniform_real_distribution<float> distribution(-1.0f, 1.0f);
-  std::vector<float> values(count);
-  for (float& value : values) value = distribution(generator);
-  return values;
-}
 
 std::vector<IPP::Complex_Float> complexNoise(std::size_t count, unsigned seed) {
   const std::vector<float> parts = noise(2 * count, seed);

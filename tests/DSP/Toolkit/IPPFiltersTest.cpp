@@ -3,10 +3,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <random>
 #include <vector>
 
 #include "tests/Support/AllocationCounter.h"
+#include "tests/Support/Noise.h"
 
 namespace {
 
@@ -16,17 +16,9 @@ using testing::Pointwise;
 
 constexpr std::size_t kLength = 300;
 
-std::vector<double> noise(std::size_t count, unsigned seed) {
-  std::mt19937 generator(seed);
-  std::uniform_real_distribution<float> distribution(-1.0f, 1.0f);
-  std::vector<double> values(count);
-  for (double& value : values) value = distribution(generator);
-  return values;
-}
-
 // b0 to bN and a0 to aN. The recursive part is small enough beside a0 to keep the filter stable.
 std::vector<double> randomSection(std::uint32_t order, unsigned seed) {
-  std::vector<double> taps = noise(2 * order + 2, seed);
+  std::vector<double> taps = noise<double>(2 * order + 2, seed);
   for (std::uint32_t k = 0; k <= order; ++k) taps[order + 1 + k] *= 0.9 / order;
   taps[order + 1] = 1.0 + seed % 3;
   return taps;
@@ -52,7 +44,7 @@ struct Shape {
 };
 
 TEST(IPPFilters, RecursiveFiltersMatchTheDifferenceEquation) {
-  const std::vector<double> input = noise(kLength, 1);
+  const std::vector<double> input = noise<double>(kLength, 1);
   const std::vector<float> floatInput(input.begin(), input.end());
   for (const Shape shape : {Shape{1, 1}, {2, 1}, {3, 1}, {7, 1}, {2, 2}, {2, 3}, {2, 4}}) {
     SCOPED_TRACE(testing::Message() << shape.sections << " of order " << shape.order);
@@ -92,7 +84,7 @@ TEST(IPPFilters, RecursiveFiltersMatchTheDifferenceEquation) {
 }
 
 TEST(IPPFilters, DelayLinesMoveBetweenFilters) {
-  const std::vector<double> taps = randomSection(2, 2), input = noise(20, 5);
+  const std::vector<double> taps = randomSection(2, 2), input = noise<double>(20, 5);
   IPP::IIRState_Double* first = nullptr;
   IPP::IIRInit_Double(&first, taps.data(), 2, nullptr);
   std::vector<double> output(20), continued(10);
@@ -150,7 +142,7 @@ TEST(IPPFilters, FilteringDoesNotAllocate) {
   const std::vector<double> taps = randomSection(5, 2);
   IPP::IIRState_Double* state = nullptr;
   IPP::IIRInit_Double(&state, taps.data(), 5, nullptr);
-  std::vector<double> samples = noise(64, 1);
+  std::vector<double> samples = noise<double>(64, 1);
   const AllocationCounter counter;
   IPP::IIR_Double_InPlace(64, samples.data(), state);
   IPP::IIRSetTaps_Double(state, taps.data());

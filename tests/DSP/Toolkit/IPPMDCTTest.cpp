@@ -5,25 +5,17 @@
 
 #include <cmath>
 #include <numbers>
-#include <random>
 #include <vector>
 
 #include "DSP/Toolkit/DCT1.h"
 #include "DSP/Toolkit/MagnitudeSpectrum.h"
+#include "tests/Support/Noise.h"
 
 namespace {
 
 using std::numbers::pi;
 using testing::DoubleNear;
 using testing::Pointwise;
-
-std::vector<float> noise(std::size_t count, unsigned seed) {
-  std::mt19937 generator(seed);
-  std::uniform_real_distribution<float> distribution(-1.0f, 1.0f);
-  std::vector<float> values(count);
-  for (float& value : values) value = distribution(generator);
-  return values;
-}
 
 void forward(std::vector<float>& frame) {
   IPP::MDCTFwdState_Float* state = nullptr;

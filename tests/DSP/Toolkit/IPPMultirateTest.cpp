@@ -4,10 +4,10 @@
 #include <gtest/gtest.h>
 
 #include <cstdint>
-#include <random>
 #include <vector>
 
 #include "tests/Support/AllocationCounter.h"
+#include "tests/Support/Noise.h"
 
 namespace {
 
@@ -22,14 +22,6 @@ struct Setting {
   std::uint32_t upPhase = 0;
   std::uint32_t downPhase = 0;
 };
-
-std::vector<float> noise(std::size_t count, unsigned seed) {
-  std::mt19937 generator(seed);
-  std::uniform_real_distribution<float> distribution(-1.0f, 1.0f);
-  std::vector<float> values(count);
-  for (float& value : values) value = distribution(generator);
-  return values;
-}
 
 // Puts the zeros between the samples, applies the taps and takes every `down`th result.
 std::vector<double> resampleDirectly(const Setting& s, const std::vector<float>& taps,
