@@ -3,7 +3,6 @@
 #include <atomic>
 #include <thread>
 
-#include "DSP/Elements/MeterSet.h"
 #include "DSP/Meter/LevelMeterCommand.h"
 #include "DSP/Meter/MeterSubscriberSentry.h"
 #include "tests/DSP/Meter/MeterUnderTest.h"
