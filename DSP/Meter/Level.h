@@ -21,7 +21,7 @@ namespace DSP::Meter::Level {
 /// "LevelMeter Surround Level" (`SurroundResult`).
 ///
 /// Everything is sized for the sample rate and the layout at construction, which takes tens of milliseconds
-/// for the first meter of a sample rate and a few for the others.
+/// for the first meter of a sample rate and less than one for the others.
 class Level : public ElementDispatcher {
  public:
   struct Options {

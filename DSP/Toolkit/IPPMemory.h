@@ -11,9 +11,9 @@
 ///
 /// One free function for each operation and element type: first the number of elements (never bytes), then
 /// the sources, the destinations and last the constants. `InPlace` marks those that replace a source. None of
-/// them holds state, allocates, locks or checks its pointers; all may run on any thread, and a length of 0
-/// does nothing. Where an element depends on its own place only, the destination may be one of the sources,
-/// but must not overlap it otherwise.
+/// them holds state, locks or checks its pointers, and only the `Malloc` functions allocate; all may run on
+/// any thread, and a length of 0 does nothing. Where an element depends on its own place only, the
+/// destination may be one of the sources, but must not overlap it otherwise.
 namespace IPP {
 
 /// One element of an interleaved complex array.
