@@ -6,21 +6,11 @@
 
 #include "tests/DSP/Elements/TestHost.h"
 #include "tests/Support/AllocationCounter.h"
+#include "tests/Support/Noise.h"
 
 namespace {
 
 using Samples = std::vector<float>;
-
-/// White noise that is the same in every run.
-Samples noise(std::size_t count) {
-  Samples samples(count);
-  std::uint32_t state = 1;
-  for (float& sample : samples) {
-    state = state * 1664525 + 1013904223;
-    sample = static_cast<float>(static_cast<std::int32_t>(state)) * 0x1p-31f;
-  }
-  return samples;
-}
 
 /// Runs one signal through both channels in blocks of one length; returns the left channel.
 Samples process(DSP::Element& element, Samples left, std::uint32_t blockLength) {
