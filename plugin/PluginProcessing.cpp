@@ -225,13 +225,8 @@ void Plugin::processingDelayChanged() {
 /// For the processing side: while audio runs or the other side is busy, the timer does it.
 void Plugin::finishSystemDelayOnUISide() {
   if (IsProcessingActive() && !m_rebuilding) return;
-  Atomic::CriticalSection& section = *GetThreadController().GetCriticalSection(kPluginThreadUI);
-  if (!section.TryLock()) return;
-  struct Unlock {
-    Atomic::CriticalSection& section;
-    ~Unlock() { section.Unlock(); }
-  } unlock{section};
-  finishSystemDelay(kPluginThreadUI);
+  const Atomic::ScopedTryLock lock(*GetThreadController().GetCriticalSection(kPluginThreadUI));
+  if (lock) finishSystemDelay(kPluginThreadUI);
 }
 
 void Plugin::uiDelayChanged() {

@@ -23,6 +23,15 @@ class DSPCommand {
   /// The command has no more work to do; the mailbox deletes it at its next user-interface step.
   void SetFinished() { m_pending = false; }
 
+  // The steps that a mailbox takes with a command on each side.
+  void ExecuteStep() {
+    if (IsPending() && !Execute()) SetFinished();
+  }
+  void CompletionStep() {
+    if (IsCancelled()) SetFinished();
+    if (IsPending() && !CompleteOnUI()) SetFinished();
+  }
+
  private:
   // One thread may cancel a command while the other executes it.
   std::atomic<bool> m_pending = true;

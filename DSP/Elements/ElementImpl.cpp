@@ -154,6 +154,15 @@ struct ElementImpl::Impl {
     while (fifo.Pop(command)) deleteCommand(element, command);
   }
 
+  /// A command that still has work goes round again.
+  void endRound(Element* element, DSPCommand* command) {
+    if (command->IsPending()) {
+      processFifo.Push(command);
+    } else {
+      deleteCommand(element, command);
+    }
+  }
+
   /// The main channels, with the extra ones behind them when there are any.
   static float** joinLists(std::vector<float*>& list, float** channels, float** extra, std::uint32_t count) {
     std::copy_n(channels, count, list.begin());
@@ -591,33 +600,6 @@ void ElementImpl::DescribeParams(std::map<String, float>& floats, std::map<Strin
 
 // Command mailbox
 
-namespace {
-
-void execute(DSPCommand& command) {
-  if (command.IsPending() && !command.Execute()) command.SetFinished();
-}
-
-void complete(DSPCommand& command) {
-  if (command.IsCancelled()) command.SetFinished();
-  if (command.IsPending() && !command.CompleteOnUI()) command.SetFinished();
-}
-
-/// Takes the processing lock only when that needs no waiting: no thread waits for audio.
-class TryLock {
- public:
-  explicit TryLock(Atomic::CriticalSection& section) : m_section(section), m_held(section.TryLock()) {}
-  ~TryLock() {
-    if (m_held) m_section.Unlock();
-  }
-  explicit operator bool() const { return m_held; }
-
- private:
-  Atomic::CriticalSection& m_section;
-  bool m_held;
-};
-
-}  // namespace
-
 void ElementImpl::PostCommand(DSPCommand* command) {
   Impl& impl = *m_impl;
   impl.host->TrackCommand(this, command);
@@ -625,19 +607,15 @@ void ElementImpl::PostCommand(DSPCommand* command) {
     impl.processFifo.Push(command);
     return;
   }
-  TryLock lock(impl.host->GetProcessingMutex());
+  const Atomic::ScopedTryLock lock(impl.host->GetProcessingMutex());
   if (lock) RunCommandQueue();
   if (!lock || impl.commandQueuePaused) {  // A paused queue keeps commands that must run before this one.
     impl.processFifo.Push(command);
     return;
   }
-  execute(*command);
-  complete(*command);
-  if (command->IsPending()) {
-    impl.processFifo.Push(command);
-  } else {
-    impl.deleteCommand(this, command);
-  }
+  command->ExecuteStep();
+  command->CompletionStep();
+  impl.endRound(this, command);
 }
 
 void ElementImpl::RunCommandQueue() {
@@ -648,7 +626,7 @@ void ElementImpl::RunCommandQueue() {
   // What the other side sends back meanwhile waits for the next block, or the two could go on for ever.
   for (std::uint32_t count = impl.processFifo.GetCount(); count > 0 && impl.processFifo.Pop(command);
        --count) {
-    execute(*command);
+    command->ExecuteStep();
     impl.uiFifo.Push(command);
     if (impl.commandQueuePaused) return;
   }
@@ -659,12 +637,8 @@ void ElementImpl::RunUICommands() {
   Impl& impl = *m_impl;
   DSPCommand* command = nullptr;
   for (std::uint32_t count = impl.uiFifo.GetCount(); count > 0 && impl.uiFifo.Pop(command); --count) {
-    complete(*command);
-    if (command->IsPending()) {
-      impl.processFifo.Push(command);
-    } else {
-      impl.deleteCommand(this, command);
-    }
+    command->CompletionStep();
+    impl.endRound(this, command);
   }
   if (!impl.host->IsProcessingActive()) runIdleCommands();
   for (Element* element : impl.subElements) element->RunUICommands();
@@ -674,20 +648,15 @@ void ElementImpl::RunUICommands() {
 /// Without audio nobody else would execute what waits.
 void ElementImpl::runIdleCommands() {
   Impl& impl = *m_impl;
-  TryLock lock(impl.host->GetProcessingMutex());
+  const Atomic::ScopedTryLock lock(impl.host->GetProcessingMutex());
   if (!lock) return;
-  std::vector<DSPCommand*> kept;
   DSPCommand* command = nullptr;
-  while (impl.processFifo.Pop(command)) {
-    execute(*command);
-    complete(*command);
-    if (command->IsPending()) {
-      kept.push_back(command);
-    } else {
-      impl.deleteCommand(this, command);
-    }
+  for (std::uint32_t count = impl.processFifo.GetCount(); count > 0 && impl.processFifo.Pop(command);
+       --count) {
+    command->ExecuteStep();
+    command->CompletionStep();
+    impl.endRound(this, command);
   }
-  for (DSPCommand* pending : kept) impl.processFifo.Push(pending);
 }
 
 void ElementImpl::PauseDSPCommandQueueUI() {

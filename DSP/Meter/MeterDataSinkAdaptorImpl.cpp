@@ -81,7 +81,7 @@ void MeterDataSinkAdaptorImpl::executeCommands() {
   DSPCommand* command = nullptr;
   // What the other side sends back meanwhile waits for the next block, or the two could go on for ever.
   for (std::uint32_t count = m_processFifo.GetCount(); count > 0 && m_processFifo.Pop(command); --count) {
-    if (command->IsPending() && !command->Execute()) command->SetFinished();
+    command->ExecuteStep();
     m_returnFifo.Push(command);
   }
 }
@@ -89,8 +89,7 @@ void MeterDataSinkAdaptorImpl::executeCommands() {
 void MeterDataSinkAdaptorImpl::RunUICommands() {
   DSPCommand* command = nullptr;
   for (std::uint32_t count = m_returnFifo.GetCount(); count > 0 && m_returnFifo.Pop(command); --count) {
-    if (command->IsCancelled()) command->SetFinished();
-    if (command->IsPending() && !command->CompleteOnUI()) command->SetFinished();
+    command->CompletionStep();
     if (command->IsPending()) {
       m_processFifo.Push(command);
     } else {

@@ -41,4 +41,18 @@ class ScopedLock : public noncopyable {
   CriticalSection& m_section;
 };
 
+/// Holds a section for the length of a scope when that needs no waiting; `if (lock)` tells whether it does.
+class ScopedTryLock : public noncopyable {
+ public:
+  explicit ScopedTryLock(CriticalSection& section) : m_section(section), m_held(section.TryLock()) {}
+  ~ScopedTryLock() {
+    if (m_held) m_section.Unlock();
+  }
+  explicit operator bool() const { return m_held; }
+
+ private:
+  CriticalSection& m_section;
+  const bool m_held;
+};
+
 }  // namespace Atomic
