@@ -11,6 +11,7 @@
 #include <cstdio>
 #include <cstring>
 #include <memory>
+#include <random>
 #include <thread>
 #include <vector>
 
@@ -142,17 +143,25 @@ void useInterface(Bundle& bundle, int round, std::vector<uint8_t>& chunk) {
   if (state.failed != 0) chunk.clear();
 }
 
-/// Every parameter as one side sees it.
-std::vector<float> readAll(Bundle& bundle, uint32_t threadIndex) {
+/// The automatable parameters, or all of them, as one side sees them.
+std::vector<float> readParams(Bundle& bundle, uint32_t threadIndex, bool all) {
   PluginCountRecord count{};
-  bundle.call(kPluginGetElementParamCount, threadIndex, &count);
+  bundle.call(all ? kPluginGetElementParamCount : kPluginGetAutomatableParamCount, threadIndex, &count);
   std::vector<float> values;
   for (uint32_t i = 0; i < count.count; ++i) {
     PluginValueRecord value{i, -1};
-    bundle.call(kPluginGetElementParamValue, threadIndex, &value);
+    bundle.call(all ? kPluginGetElementParamValue : kPluginGetAutomatableParamValue, threadIndex, &value);
     values.push_back(value.value);
   }
   return values;
+}
+
+/// Runs both sides until the last changes have arrived.
+void letChangesArrive(Bundle& bundle) {
+  for (int turn = 0; turn < 3; ++turn) {
+    processBlock(bundle, 0);
+    Platform::RunLoop::main().runFor(0.2);
+  }
 }
 
 TEST(Stress, AudioAndInterfaceAtOnce) {
@@ -175,13 +184,41 @@ TEST(Stress, AudioAndInterfaceAtOnce) {
   audio.join();
   interface.join();
   EXPECT_GT(blocks, kRounds / 10);
+  letChangesArrive(bundle);
+  EXPECT_EQ(readParams(bundle, 0, true), readParams(bundle, 1, true));
+}
 
-  // The last changes still have to arrive.
-  for (int turn = 0; turn < 3; ++turn) {
-    processBlock(bundle, 0);
-    Platform::RunLoop::main().runFor(0.2);
-  }
-  EXPECT_EQ(readAll(bundle, 0), readAll(bundle, 1));
+/// Each side sets half of the parameters, and both replace the elements behind them now and then.
+TEST(Stress, NoValueIsLost) {
+  Bundle bundle;
+  ASSERT_TRUE(bundle.isLoaded()) << dlerror();
+  bundle.call(kPluginActivate, 1, nullptr);
+  std::vector<float> expected = readParams(bundle, 1, false);
+  std::atomic<int> rounds = 0;
+  Watchdog watchdog(rounds);
+  const auto side = [&](uint32_t threadIndex) {
+    return std::thread([&, threadIndex] {
+      std::minstd_rand random(threadIndex + 1);
+      for (int round = 0; round < kRounds; ++round) {
+        const auto index = static_cast<uint32_t>(random() % (expected.size() / 2) * 2 + threadIndex);
+        PluginValueRecord value{index, static_cast<float>(random() % 2)};
+        bundle.call(kPluginSetAutomatableParamValue, threadIndex, &value);
+        expected[index] = value.value;
+        if (threadIndex == 0) processBlock(bundle, 0);
+        if (random() % (kRounds / 10) == 0) {
+          PluginAudioConfigRecord configuration{44100.0f + static_cast<float>(random() % 4), 1};
+          bundle.call(kPluginSetSampleRateAndChannels, threadIndex, &configuration);
+        }
+        ++rounds;
+      }
+    });
+  };
+  std::thread sides[] = {side(0), side(1)};
+  Platform::RunLoop::main().runUntil([&] { return rounds >= 2 * kRounds; });
+  for (std::thread& thread : sides) thread.join();
+  letChangesArrive(bundle);
+  EXPECT_EQ(readParams(bundle, 0, false), expected);
+  EXPECT_EQ(readParams(bundle, 1, false), expected);
 }
 
 TEST(Stress, NewConfigurationsOnBothSides) {
