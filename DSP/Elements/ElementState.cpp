@@ -179,8 +179,8 @@ void DSPSetBase::WriteStateAlternate(Util::DictionaryWriter& writer, DSPSetBase&
 
 bool DSPSetBase::ReadState(Util::DictionaryReader& reader, DSPSetBase& dspSet,
                            const std::vector<std::uint8_t>& text) {
-  auto records = readRecords(reader, text);
-  if (!records) return false;
+  const auto records = readRecords(reader, text);
+  if (!records || (records->empty() && !text.empty())) return false;
   for (ElementParamData data : *records) {
     Element* element = findElement(dspSet, data.elementName);
     if (element && data.paramVersion) ApplyElementState(*element, data);

@@ -143,9 +143,11 @@ TEST_F(State, DamagedTextChangesNothing) {
   EXPECT_FALSE(restore(std::string("\0\1\2\3", 4)));
   EXPECT_EQ(alpha.level, 0.25f);
   EXPECT_EQ(alpha.mode, 0u);
-  // Nothing saved is sound, and agrees with everything.
-  for (const char* text : {"", "{}"}) {
-    EXPECT_TRUE(restore(text)) << text;
+  // Nothing saved agrees with everything, but what somebody else saved is nothing to restore.
+  EXPECT_TRUE(restore(""));
+  EXPECT_EQ(compare(""), checked_value<bool>(true));
+  for (const char* text : {"{}", R"({"Level": 0.5})", R"({"Level": {"Type": "Float", "Value": 0.5}})"}) {
+    EXPECT_FALSE(restore(text)) << text;
     EXPECT_EQ(compare(text), checked_value<bool>(true)) << text;
   }
 }
