@@ -26,13 +26,23 @@ T clamp(T value, const value_range<T>& range) {
   return range.max < value ? range.max : value;
 }
 
+/// What a record has, whatever its kind.
+class DispatchInfoBase {
+ public:
+  /// The changes of the user interface that are on their way.
+  Util::AtomicInt& Pending() { return m_pending; }
+
+ protected:
+  Util::AtomicInt m_pending;
+};
+
 /// One parameter's two values and everybody who wants to know of them.
 ///
 /// The processing value is the element's own field: its audio code reads it directly, and the user interface
 /// looks at it without a lock. So all accesses here are atomic. Whoever sees a new value also sees its
 /// source, and the pending count carries the order between a posted change and the poll that follows it.
 template <typename T>
-class DispatchInfo {
+class DispatchInfo : public DispatchInfoBase {
  public:
   DispatchInfo(DSPCommandMailbox* mailbox, T* field, value_range<T> range,
                DispatchTable::Handler<T> processing, DispatchTable::Handler<T> ui)
@@ -88,7 +98,6 @@ class DispatchInfo {
     for (const auto& listener : m_listeners) listener(kProcessingThread, value, {});
   }
 
-  Util::AtomicInt& Pending() { return m_pending; }
   Signal<T>& ValueSignal() { return m_valueSignal; }
   void SetChangeCallback(boost::function<void(T)> callback) { m_changeCallback = std::move(callback); }
   void AddListener(DispatchTable::Listener<T> listener) { m_listeners.push_back(std::move(listener)); }
@@ -144,7 +153,6 @@ class DispatchInfo {
     if (tellHost && m_changeCallback) m_changeCallback(m_uiValue);
   }
 
-  Util::AtomicInt m_pending;
   T& m_field;
   std::atomic<ParamValueSource> m_lastProcessingSource{ParamValueSource()};
   T m_uiValue;
@@ -168,6 +176,11 @@ struct DispatchTable::Impl {
   template <typename T>
   DispatchInfo<T>* find(std::uint32_t index) {
     return index < records.size() ? std::get_if<DispatchInfo<T>>(&records[index]) : nullptr;
+  }
+
+  DispatchInfoBase* findBase(std::uint32_t index) {
+    if (index >= records.size()) return nullptr;
+    return std::visit([](auto& info) -> DispatchInfoBase* { return &info; }, records[index]);
   }
 
   template <typename Function>
@@ -258,18 +271,16 @@ void DispatchTable::SetValueAsDSP(std::uint32_t index, const ParamValue& value, 
 }
 
 void DispatchTable::IncrementPending(std::uint32_t index) {
-  if (Record* record = m_impl->find(index))
-    std::visit([](auto& info) { info.Pending().Increment(); }, *record);
+  if (DispatchInfoBase* record = m_impl->findBase(index)) record->Pending().Increment();
 }
 
 void DispatchTable::DecrementPending(std::uint32_t index) {
-  if (Record* record = m_impl->find(index))
-    std::visit([](auto& info) { info.Pending().Decrement(); }, *record);
+  if (DispatchInfoBase* record = m_impl->findBase(index)) record->Pending().Decrement();
 }
 
 bool DispatchTable::HasPendingChange(std::uint32_t index) const {
-  Record* record = m_impl->find(index);
-  return record && std::visit([](auto& info) { return info.Pending().Get() != 0; }, *record);
+  DispatchInfoBase* record = m_impl->findBase(index);
+  return record && record->Pending().Get() != 0;
 }
 
 #define TARVO_INSTANTIATE(T)                                                                  \

@@ -664,7 +664,7 @@ void ElementImpl::PauseDSPCommandQueueUI() {
    public:
     explicit PauseDSPCommandQueueCommand(ElementImpl* element) : m_element(element) {}
     bool Execute() override {
-      m_element->setDSPCommandQueuePausedFlag(true);
+      m_element->SetDSPCommandQueuePausedFlag(true);
       return false;
     }
 
@@ -677,13 +677,13 @@ void ElementImpl::PauseDSPCommandQueueUI() {
 void ElementImpl::SetDSPCommandQueuePaused(bool paused) {
   if (paused == m_impl->commandQueuePaused) return;
   RunCommandQueue();
-  setDSPCommandQueuePausedFlag(paused);
+  SetDSPCommandQueuePausedFlag(paused);
 }
 
-void ElementImpl::setDSPCommandQueuePausedFlag(bool paused) {
+void ElementImpl::SetDSPCommandQueuePausedFlag(bool paused) {
   if (paused == m_impl->commandQueuePaused) return;
   m_impl->commandQueuePaused = paused;
-  for (ElementImpl* element : m_impl->subElements) element->setDSPCommandQueuePausedFlag(paused);
+  for (ElementImpl* element : m_impl->subElements) element->SetDSPCommandQueuePausedFlag(paused);
 }
 
 }  // namespace DSP

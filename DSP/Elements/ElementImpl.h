@@ -161,7 +161,7 @@ class ElementImpl : public Element, public DSPCommandMailbox {
   void runPiece(std::uint32_t stage, std::uint32_t frames, float** pieceOutputs, bool enabled);
   void mixDrySignal(std::uint32_t frames, float** channels, float** dry);
   void runIdleCommands();
-  void setDSPCommandQueuePausedFlag(bool paused);
+  void SetDSPCommandQueuePausedFlag(bool paused);
 
   struct Impl;
   std::unique_ptr<Impl> m_impl;
