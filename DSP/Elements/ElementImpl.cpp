@@ -530,9 +530,12 @@ bool ElementImpl::RunOffline(OfflineSource& source) {
   GetOfflineSourceSettings(setting, flag);
   source.SetSourceSettings(setting, flag);
   if (IsProcessingEnabled()) m_impl->clean = false;
-  const bool done = ProcessOffline(source);
-  m_impl->overrideSet = false;
-  return done;
+  // The source may throw.
+  const struct OverrideScope {
+    ElementImpl& element;
+    ~OverrideScope() { element.ClearHostInfoOverride(); }
+  } overrideScope{*this};
+  return ProcessOffline(source);
 }
 
 // Place in the stream
