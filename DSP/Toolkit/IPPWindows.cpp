@@ -39,27 +39,14 @@ void blackman(std::uint32_t len, T* srcDst, float alpha) {
   });
 }
 
-// The modified Bessel function of the first kind and order 0, by its power series.
-double besselI0(double x) {
-  constexpr int kMaxTerms = 49;
-  double root = 1.0, sum = 1.0;
-  for (int m = 1; m <= kMaxTerms; ++m) {
-    root *= x / 2.0 / m;
-    const double term = root * root;
-    sum += term;
-    if (term < 1e-10 * sum) break;
-  }
-  return sum;
-}
-
 template <typename T>
 void kaiser(std::uint32_t len, T* srcDst, float alpha) {
   const float centre = (static_cast<float>(len) - 1.0f) * 0.5f;
-  const auto factor = static_cast<float>(1.0 / besselI0(T(alpha) * T(centre)));
+  const auto factor = static_cast<float>(1.0 / BesselI0Series(T(alpha) * T(centre)));
   applyWindow(len, srcDst, [=](T i) {
     const float distance = static_cast<float>(i) - centre;
     const float height = std::sqrt(centre * centre - distance * distance);
-    return static_cast<T>(besselI0(T(alpha) * T(height))) * T(factor);
+    return static_cast<T>(BesselI0Series(T(alpha) * T(height))) * T(factor);
   });
 }
 
@@ -109,6 +96,18 @@ void Sine_Float(std::uint32_t len, float* dst, std::uint32_t period, float ampli
     const float doubled = static_cast<float>(i) + static_cast<float>(i);
     dst[i] = amplitude * std::sin(doubled * kPi / static_cast<float>(period));
   }
+}
+
+double BesselI0Series(double x) {
+  constexpr int kMaxTerms = 49;
+  double root = 1.0, sum = 1.0;
+  for (int m = 1; m <= kMaxTerms; ++m) {
+    root *= x / 2.0 / m;
+    const double term = root * root;
+    sum += term;
+    if (term < 1e-10 * sum) break;
+  }
+  return sum;
 }
 
 }  // namespace IPP

@@ -24,4 +24,8 @@ void Ramp_Float(std::uint32_t len, float* dst, float start, float end);
 /// Writes a sine of a period in samples that starts at 0. A period of 0 writes nothing.
 void Sine_Float(std::uint32_t len, float* dst, std::uint32_t period, float amplitude);
 
+/// The modified Bessel function of the first kind and order 0, which Kaiser windows are made of, by its power
+/// series: to 1e-10 or so.
+double BesselI0Series(double x);
+
 }  // namespace IPP

@@ -91,16 +91,6 @@ double BesselI0(double x) {
   return -numerator / denominator;
 }
 
-double BesselI0Series(double x) {
-  double term = 1, sum = 1;
-  for (int k = 1; k < 50; ++k) {
-    term *= x / 2 / k;
-    sum += term * term;
-    if (sum * 1e-10 > term * term) break;
-  }
-  return sum;
-}
-
 void FillHannWindow(float* dst, int length, int mode, float power) {
   Normaliser normaliser(mode);
   for (int i = 0; i < length; ++i) {

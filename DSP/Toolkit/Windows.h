@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+#include "DSP/Toolkit/IPPWindows.h"
+
 /// Window functions and smoothing. Pure functions on the caller's memory: any thread may call them, nothing
 /// allocates, and a length of 0 or less does nothing.
 ///
@@ -17,7 +19,7 @@ void ApplyKaiserWindow(double* data, int length, int mode, double beta);
 /// at 20, and of no use beyond 30.
 double BesselI0(double x);
 /// The same by its power series: for any x, to 1e-10 or so.
-double BesselI0Series(double x);
+using IPP::BesselI0Series;
 
 /// Writes a power of the Hann window. Its points lie half a sample off the ends, so none is 0.
 void FillHannWindow(float* dst, int length, int mode, float power);
