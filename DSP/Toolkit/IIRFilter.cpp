@@ -145,7 +145,7 @@ void IIRFilter::processChannel(std::uint32_t channel, std::uint32_t len, const f
     if (src == dst) return IPP::IIR_Float_InPlace(len, dst, state);
     return IPP::IIR_Float(len, src, dst, state);
   }
-  const std::uint32_t chunk = std::min(std::max(std::uint32_t(m_scratch.capacity()), kMinScratch), len);
+  const std::uint32_t chunk = std::min(std::uint32_t(m_scratch.capacity()), len);
   m_scratch.resize(chunk);
   for (std::uint32_t offset = 0; offset < len; offset += chunk) {
     const std::uint32_t count = std::min(len - offset, chunk);
@@ -165,7 +165,7 @@ float IIRFilter::GetGroupDelay(float w) const {
 
 void IIRFilter::ReserveScratch(std::uint32_t count) {
   decltype(m_scratch) scratch;
-  scratch.reserve(std::min(count, kMaxScratch));
+  scratch.reserve(std::clamp(count, kMinScratch, kMaxScratch));
   m_scratch.swap(scratch);
 }
 

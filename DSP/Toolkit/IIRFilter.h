@@ -58,7 +58,7 @@ class IIRFilter {
   /// In samples.
   float GetGroupDelay(float w) const;
 
-  /// How many floats are converted at once, 256 at most. Allocates.
+  /// How many floats are converted at once, from 16 to 256. Allocates.
   void ReserveScratch(std::uint32_t count);
 
  private:

@@ -76,6 +76,19 @@ TEST(IIRFilter, FiltersFloatsInAnyBlocks) {
   }
 }
 
+TEST(IIRFilter, NeverAllocatesWhateverScratchIsAskedFor) {
+  const auto signal = makeSignal(100);
+  for (std::uint32_t count : {0u, 1u, 20u, 1000u}) {
+    IIRFilter filter(3, kThirdOrder.data(), 1, 1);
+    filter.ReserveScratch(count);
+    std::vector<float> out(signal.begin(), signal.end());
+    AllocationCounter counter;
+    filter.ProcessInPlace(100, out.data());
+    EXPECT_EQ(counter.Count(), 0u) << count;
+    expectNear(reference(kThirdOrder, 3, signal), out, 1e-5);
+  }
+}
+
 TEST(IIRFilter, FiltersDoublesInDoublePrecisionOnly) {
   const auto signal = makeSignal(500);
   const auto expected = reference(kThirdOrder, 3, signal);
