@@ -22,7 +22,13 @@ class FoldedTransform {
         m_fft(static_cast<std::uint32_t>(std::bit_width(m_length / 4 - 1))),
         m_frame(m_length),
         m_input(m_length / 4),
-        m_output(m_length / 4) {}
+        m_output(m_length / 4) {
+    for (std::size_t k = 0; k < m_length / 4; ++k) {
+      const double angle =
+          2.0 * std::numbers::pi * (static_cast<double>(k) + 0.125) / static_cast<double>(m_length);
+      m_turns.push_back({std::cos(static_cast<float>(angle)), std::sin(static_cast<float>(angle))});
+    }
+  }
 
   void forward(float* srcDst) {
     const std::size_t half = m_length / 2, quarter = m_length / 4;
@@ -57,11 +63,8 @@ class FoldedTransform {
   }
 
  private:
-  // Turns back by an eighth of a step more than k steps of the frame.
   Complex_Float turn(Complex_Float z, std::size_t k) const {
-    const double angle =
-        2.0 * std::numbers::pi * (static_cast<double>(k) + 0.125) / static_cast<double>(m_length);
-    const float c = std::cos(static_cast<float>(angle)), s = std::sin(static_cast<float>(angle));
+    const auto [c, s] = m_turns[k];
     return {z.im * s + z.re * c, z.im * c - z.re * s};
   }
 
@@ -80,6 +83,8 @@ class FoldedTransform {
   std::vector<float> m_frame;
   std::vector<Complex_Float> m_input;
   std::vector<Complex_Float> m_output;
+  /// For k steps of the frame and an eighth of one.
+  std::vector<Complex_Float> m_turns;
 };
 
 }  // namespace
