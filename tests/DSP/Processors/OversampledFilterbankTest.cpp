@@ -3,10 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <random>
 #include <vector>
 
 #include "tests/Support/AllocationCounter.h"
+#include "tests/Support/Noise.h"
 
 namespace {
 
@@ -23,11 +23,9 @@ TEST_P(FilterbankWindows, OverlapToTheInputDelayed) {
   bank.Setup(kChannels, 48000, 160);
   ASSERT_EQ(bank.GetLatency(), kLength - kHop);
 
-  std::mt19937 random(1);
-  std::uniform_real_distribution<float> level(-1, 1);
   std::vector<float> input[kChannels], output[kChannels], spectra[kChannels];
   for (int c = 0; c < kChannels; ++c) {
-    for (int i = 0; i < kFrames; ++i) input[c].push_back(level(random));
+    input[c] = noise(kFrames, c + 1);
     output[c].resize(kFrames);
     spectra[c].resize(10 * (kFFT + 2) + 3);
   }
