@@ -119,6 +119,7 @@ class Level : public ElementDispatcher {
   /// Whether peaks are looked for between the samples, which costs more than all the rest.
   bool UsesOversampling() const;
   /// At the end of a recording: looks for true peaks also in what the oversampling filter still holds back.
+  /// Allocates.
   void FlushTruePeak();
   /// Brings the integrated loudness and the loudness range up to date.
   void UpdateLoudness();

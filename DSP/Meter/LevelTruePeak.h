@@ -38,7 +38,7 @@ class LevelTruePeak {
   /// the next piece. `cubic` looks between the values, too.
   Peak FindTruePeak(std::uint32_t channel, bool cubic) const;
   /// Takes what the filter still holds back at the end of a recording for a piece; afterwards `FindTruePeak`
-  /// leaves nothing waiting. False for pieces too short for that.
+  /// leaves nothing waiting. False for pieces too short for that. Allocates.
   bool Flush();
 
  private:

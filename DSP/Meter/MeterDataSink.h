@@ -14,7 +14,8 @@ class MeterDataSink final : public MeterDataSinkAdaptorImpl {
   MeterDataSink(SharedDataMux::Registry* registry, GaugeSpoutDSPSet* set, std::uint32_t source);
   ~MeterDataSink() override;
 
-  /// The position of the piece that is being processed, where the source tells it. Only for that thread.
+  /// The position of the block that is being processed, where the source tells it. Only for the thread that
+  /// processes it.
   checked_value<std::uint64_t> GetTime() const { return m_time; }
 
   /// The exchange's own events. They are emitted on one of its threads: hold `GetLock` to connect.

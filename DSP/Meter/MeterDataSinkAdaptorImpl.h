@@ -62,6 +62,7 @@ class MeterDataSinkAdaptorImpl : public SharedDataMux::DataSink, public SharedDa
   /// calls it at the end of its constructor, and `Disconnect` at the start of its destructor.
   void Connect();
 
+  /// `time` is that of the whole block, for each of its pieces.
   virtual void ProcessPiece(std::uint32_t source, checked_value<std::uint64_t> time, std::uint32_t frames,
                             float** channels) = 0;
   virtual void OnReset(std::uint32_t source) = 0;

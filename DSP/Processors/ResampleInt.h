@@ -63,7 +63,7 @@ class ResampleInt {
 
   std::int32_t GetUpFactor() const { return m_upFactor; }
   std::int32_t GetDownFactor() const { return m_downFactor; }
-  /// In output samples.
+  /// In samples at `upFactor` times the input's rate, which is that of the output where `downFactor` is 1.
   std::int32_t GetDelay() const { return m_delay; }
 
  private:

@@ -147,8 +147,8 @@ class SingularValueDecomposition {
 
   /// How many singular values are more than rounding errors.
   std::int64_t Rank() const;
-  /// The x that brings `matrix` x closest to `rightHandSide`, the shortest one if there are several. Needs U
-  /// and V.
+  /// The vector x that brings `matrix` x closest to the vector `rightHandSide`, the shortest one if there are
+  /// several. Needs U and V.
   DenseMatrix Solve(const DenseMatrix& rightHandSide) const;
 
  private:
