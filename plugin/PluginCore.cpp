@@ -1,10 +1,10 @@
 #include "plugin/PluginCore.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstring>
 #include <optional>
 
+#include "Canvas/UI/Translator.h"
 #include "plugin/PluginDefinition.h"
 #include "plugin/PluginFactory.h"
 #include "qBBase/Util/TextUtil.h"
@@ -104,17 +104,13 @@ void fill(PluginDescription& description, const PluginDefinition& definition) {
   setText(description.symbolMapPath, definition.GetSymbolMapPath());
 }
 
-/// The language of the first "Lang:" token; a code that isn't known ends the search as well.
-checked_value<uint32_t> findLanguage(const PluginCreationBlock& block) {
-  constexpr const char* kLanguages[] = {"en", "ja", "de", "fr", "it", "es", "ko"};
+/// The language of the first "Lang:" token, whether its code is known or not.
+checked_value<uint32_t> readLanguage(const PluginCreationBlock& block) {
   constexpr const char* kPrefix = "Lang:";
   for (const String& token : Util::SplitString('|', String(block.options, sizeof block.options))) {
     if (!token.StartsWith(kPrefix)) continue;
-    const String code = token.Mid(std::strlen(kPrefix)).ToLower();
-    for (uint32_t language = 0; language < std::size(kLanguages); ++language) {
-      if (code == kLanguages[language]) return language;
-    }
-    return {};
+    const auto language = Language::findLanguage(token.Mid(std::strlen(kPrefix)));
+    return language ? checked_value<uint32_t>(*language) : checked_value<uint32_t>();
   }
   return {};
 }
@@ -167,7 +163,7 @@ PluginCore* PluginCore::create(PluginHostCallback hostCallback, uint64_t hostCon
 PluginCore::PluginCore(PluginHostCallback hostCallback, uint64_t hostContext, const String& bundlePath,
                        const PluginCreationBlock& creationBlock)
     : m_creationBlock(creationBlock),
-      m_language(findLanguage(creationBlock)),
+      m_language(readLanguage(creationBlock)),
       m_definition(GetPluginDefinition()),
       m_self(std::make_shared<PluginCore*>(this)),
       m_nestedOperations(std::make_shared<NestedOperations>()),

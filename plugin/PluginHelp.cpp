@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "Canvas/UI/Translator.h"
 #include "Platform/Locale.h"
 #include "plugin/Plugin.h"
 #include "plugin/PluginDefinition.h"
@@ -11,18 +12,15 @@
 
 namespace {
 
-template <size_t count>
-bool contains(const char* const (&codes)[count], const String& code) {
-  return std::any_of(std::begin(codes), std::end(codes), [&](const char* known) { return code == known; });
-}
-
 /// The language that the user prefers for all programs, if the product knows it.
 String GetSystemLanguageCode() {
   constexpr const char* kSystemLanguages[] = {"en", "de", "es", "fr", "it", "ja"};
   const std::vector<std::string> preferred = Platform::preferredLanguages();
   if (preferred.empty()) return "en";
   const String favourite = preferred.front().c_str();
-  return contains(kSystemLanguages, favourite) ? favourite : "en";
+  const auto end = std::end(kSystemLanguages);
+  const bool known = std::find(std::begin(kSystemLanguages), end, favourite) != end;
+  return known ? favourite : "en";
 }
 
 }  // namespace
@@ -42,9 +40,8 @@ String Plugin::GetProductDataFolder() const {
 }
 
 String Plugin::GetLanguage() const {
-  constexpr const char* kLanguages[] = {"en", "ja", "de", "fr", "it", "es", "ko"};
   const String language = m_preferences.GetString("Lang", GetSystemLanguageCode());
-  return contains(kLanguages, language.ToLower()) ? language : "en";
+  return Language::findLanguage(language) ? language : "en";
 }
 
 String Plugin::GetHelpFilePath() const {

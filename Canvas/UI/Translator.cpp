@@ -1,26 +1,15 @@
 #include "Canvas/UI/Translator.h"
 
 #include <algorithm>
-#include <cstring>
+#include <iterator>
 #include <string_view>
 
 #include "qBBase/Util/ResourceManager.h"
-#include "qBBase/Util/checked_value.h"
 
 namespace {
 
 constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
 constexpr const char* kLineBreak = "\\n";
-
-constexpr const char* kCodes[] = {"en", "ja", "de", "fr", "it", "es", "ko"};
-
-checked_value<Language::LanguageIndex> findLanguage(const String& code) {
-  const String lower = code.ToLower();
-  for (uint32_t index = 0; index < std::size(kCodes); ++index) {
-    if (lower == kCodes[index]) return static_cast<Language::LanguageIndex>(index);
-  }
-  return {};
-}
 
 /// What follows the comments and empty lines at the beginning.
 std::string_view skipComments(std::string_view data) {
@@ -49,6 +38,15 @@ String takeNumber(String& key) {
 }  // namespace
 
 namespace Language {
+
+checked_value<LanguageIndex> findLanguage(const String& code) {
+  constexpr const char* kCodes[] = {"en", "ja", "de", "fr", "it", "es", "ko"};
+  const String lower = code.ToLower();
+  for (uint32_t index = 0; index < std::size(kCodes); ++index) {
+    if (lower == kCodes[index]) return static_cast<LanguageIndex>(index);
+  }
+  return {};
+}
 
 void Translator::setLanguage(const String& code) {
   m_language = findLanguage(code).value_or(kEnglish);

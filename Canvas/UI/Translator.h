@@ -5,6 +5,7 @@
 #include <map>
 
 #include "qBBase/Util/String.h"
+#include "qBBase/Util/checked_value.h"
 
 namespace Language {
 
@@ -17,6 +18,9 @@ enum LanguageIndex : uint32_t {
   kSpanish = 5,
   kKorean = 6,
 };
+
+/// The language of a two-letter code: "en", "ja", "de", "fr", "it", "es" or "ko" in any case.
+checked_value<LanguageIndex> findLanguage(const String& code);
 
 /// Turns the English texts of the user interface into those of the selected language. It starts with English
 /// and an empty table, which leaves every text as it is.
@@ -36,7 +40,7 @@ enum LanguageIndex : uint32_t {
 /// There is no lock: loading must not overlap lookups.
 class Translator {
  public:
-  /// "en", "ja", "de", "fr", "it", "es" or "ko" in any case; every other code selects English.
+  /// A code that `findLanguage` doesn't know selects English.
   void setLanguage(const String& code);
   LanguageIndex getLanguage() const { return m_language; }
 
@@ -51,6 +55,7 @@ class Translator {
   String translate(const String& text, const String& context) const;
 
  private:
+  /// The text in each language, by `LanguageIndex`. The last place is spare.
   using Entry = std::array<String, 8>;
 
   LanguageIndex m_language = kEnglish;

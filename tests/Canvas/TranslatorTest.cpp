@@ -6,6 +6,9 @@
 #include <memory>
 #include <string>
 
+#include "qBBase/Util/ResourceManager.h"
+#include "tests/Support/TemporaryFolder.h"
+
 namespace {
 
 using Language::Translator;
@@ -64,6 +67,21 @@ TEST(Translator, KeepsWhatStandsBeforeADamagedLine) {
   EXPECT_EQ(translator.translate("A", ""), "");
   parse(translator, std::string("en: C\nde: c\0d\n", 14));
   EXPECT_EQ(translator.translate("C", ""), "c");
+}
+
+TEST(Translator, LoadsOnlyResourcesWithAByteOrderMark) {
+  const TemporaryFolder folder;
+  folder.write("marked.txt",
+               "\xEF\xBB\xBF"
+               "en: A\nde: a\n");
+  folder.write("plain.txt", "en: B\nde: b\n");
+  ResourceManager::Instance().SetOverrideFolder(String(folder.path().c_str()));
+  Translator translator;
+  translator.setLanguage("de");
+  for (const char* name : {"marked.txt", "plain.txt", "missing.txt"}) translator.load(name);
+  ResourceManager::Instance().SetOverrideFolder({});
+  EXPECT_EQ(translator.translate("A", ""), "a");
+  EXPECT_EQ(translator.translate("B", ""), "B");
 }
 
 TEST(Translator, ReadsEveryCutOfATableSafely) {
