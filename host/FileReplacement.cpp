@@ -10,7 +10,6 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
-#include <utility>
 
 #include "host/UserError.h"
 
@@ -58,35 +57,26 @@ FileReplacement::FileReplacement(const std::string& target) : m_shownTarget(targ
   }
   if (std::filesystem::exists(path) && access(path.c_str(), W_OK) != 0) fail(target, errno);
   m_target = path.string();
-  m_temporary = (path.parent_path() / ".").string();
-  m_temporary += path.filename().string() + ".XXXXXX";
-  m_descriptor = mkstemp(m_temporary.data());
-  if (m_descriptor < 0) fail(target, errno);
+  // The dot in front hides it.
+  m_temporary = (path.parent_path() / ".").string() + path.filename().string() + ".XXXXXX";
+  m_file = Platform::Descriptor(mkstemp(m_temporary.data()));
+  if (!m_file) fail(target, errno);
   removeOnSignals(m_temporary.c_str());
-  fchmod(m_descriptor, findMode(m_target));
+  fchmod(m_file.get(), findMode(m_target));
 }
 
 FileReplacement::~FileReplacement() {
-  if (m_descriptor >= 0) {
-    close(m_descriptor);
-    unlink(m_temporary.c_str());
-  }
+  if (m_file) unlink(m_temporary.c_str());
   unfinished = nullptr;
 }
 
 void FileReplacement::write(const char* bytes, size_t size) {
-  while (size != 0) {
-    const ssize_t written = ::write(m_descriptor, bytes, size);
-    if (written < 0 && errno != EINTR) fail(m_shownTarget, errno);
-    if (written <= 0) continue;
-    bytes += written;
-    size -= static_cast<size_t>(written);
-  }
+  if (!m_file.write({bytes, size})) fail(m_shownTarget, errno);
 }
 
 void FileReplacement::commit() {
-  if (fsync(m_descriptor) != 0 || std::rename(m_temporary.c_str(), m_target.c_str()) != 0) {
+  if (fsync(m_file.get()) != 0 || std::rename(m_temporary.c_str(), m_target.c_str()) != 0) {
     fail(m_shownTarget, errno);
   }
-  close(std::exchange(m_descriptor, -1));
+  m_file.close();
 }

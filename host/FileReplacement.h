@@ -3,6 +3,8 @@
 #include <cstddef>
 #include <string>
 
+#include "Platform/Descriptor.h"
+
 /// A file that takes the place of another only once it is complete: until `commit` everything goes to a
 /// temporary file beside the target, which disappears with this object. Failures are thrown as `UserError`.
 class FileReplacement {
@@ -13,7 +15,7 @@ class FileReplacement {
   FileReplacement& operator=(const FileReplacement&) = delete;
 
   /// Open for reading and writing; closed by `commit` or the destructor.
-  int descriptor() const { return m_descriptor; }
+  int descriptor() const { return m_file.get(); }
 
   void write(const char* bytes, size_t size);
 
@@ -23,5 +25,5 @@ class FileReplacement {
   std::string m_shownTarget;
   std::string m_target;
   std::string m_temporary;
-  int m_descriptor;
+  Platform::Descriptor m_file;
 };
