@@ -1,10 +1,8 @@
 #include <benchmark/benchmark.h>
 
-#include <random>
-#include <vector>
-
 #include "DSP/Elements/DenormalGuard.h"
 #include "DSP/Meter/Level.h"
+#include "bench/plugin/Programme.h"
 #include "plugin/DSP/RecordElement.h"
 #include "qBBase/Util/ResourceManager.h"
 #include "tests/Support/TestElementHost.h"
@@ -15,29 +13,6 @@
 namespace {
 
 using DSP::Meter::Level::Level;
-
-constexpr std::uint32_t kFrames = 512;
-
-class Programme {
- public:
-  Programme() {
-    std::minstd_rand engine(1);
-    std::uniform_real_distribution<float> uniform(-0.5f, 0.5f);
-    for (auto& channel : m_samples) {
-      for (float& sample : channel) sample = uniform(engine);
-    }
-  }
-  /// The elements work in place, so each block gets a fresh copy.
-  float** Next() {
-    m_block = m_samples;
-    return m_channels;
-  }
-
- private:
-  std::vector<std::vector<float>> m_samples = std::vector<std::vector<float>>(2, std::vector<float>(kFrames));
-  std::vector<std::vector<float>> m_block = m_samples;
-  float* m_channels[2] = {m_block[0].data(), m_block[1].data()};
-};
 
 void recordSimulation(benchmark::State& state) {
   ResourceManager::Instance().Load(TARVO_BUILD_DIR "/Tarvo.bundle", {});

@@ -14,35 +14,13 @@
 #include <vector>
 
 #include "DSP/Elements/DenormalGuard.h"
+#include "bench/plugin/Programme.h"
 #include "tests/plugin/DSP/TestEngine.h"
 
 namespace {
 
 constexpr double kPi = std::numbers::pi;
 constexpr int kSampleRate = 48000;
-constexpr int kFrames = 512;
-
-class Programme {
- public:
-  Programme() {
-    std::minstd_rand generator(1);
-    std::uniform_real_distribution<float> uniform(-0.5f, 0.5f);
-    for (auto& channel : m_samples) {
-      for (float& sample : channel) sample = uniform(generator);
-    }
-  }
-  /// Everything works in place, so each block gets a fresh copy.
-  float** Next() {
-    m_block = m_samples;
-    return m_channels;
-  }
-
- private:
-  using Block = std::array<std::array<float, kFrames>, 2>;
-  Block m_samples;
-  Block m_block;
-  float* m_channels[2] = {m_block[0].data(), m_block[1].data()};
-};
 
 // The bare loop
 

@@ -1,14 +1,13 @@
 #include <gtest/gtest.h>
 
-#include <cmath>
 #include <future>
 #include <limits>
-#include <random>
 #include <thread>
 
 #include "qBBase/Util/Clock.h"
 #include "qBBase/Util/ConfigFile.h"
 #include "tests/Support/AllocationCounter.h"
+#include "tests/Support/Noise.h"
 #include "tests/plugin/TestEngine.h"
 #include "tests/plugin/TestInstance.h"
 
@@ -22,12 +21,7 @@ constexpr float kUselessRates[] = {
     0, -1, 1e-30f, 1, 1e30f, kInfinity, std::numeric_limits<float>::quiet_NaN()};
 
 std::vector<std::vector<float>> makeNoise(uint32_t frames) {
-  std::mt19937 random(1);
-  std::uniform_real_distribution<float> sample(-0.5f, 0.5f);
-  std::vector<std::vector<float>> channels(2, std::vector<float>(frames));
-  for (auto& channel : channels)
-    std::generate(channel.begin(), channel.end(), [&] { return sample(random); });
-  return channels;
+  return {noise(frames, 1), noise(frames, 2)};
 }
 
 PluginTransportBlock makeTransport() {

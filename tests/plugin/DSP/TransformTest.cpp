@@ -6,24 +6,18 @@
 #include <cmath>
 #include <cstring>
 #include <limits>
-#include <random>
 
 #include "Controller/Param.h"
 #include "tests/Support/AllocationCounter.h"
+#include "tests/Support/Noise.h"
 #include "tests/plugin/DSP/TestEngine.h"
 
 namespace {
 
 using Tarvo = DSP::Tarvo::Tarvo;
 
-std::vector<std::vector<float>> noise(std::size_t frames) {
-  std::mt19937 generator(1);
-  std::uniform_real_distribution<float> values(-0.5f, 0.5f);
-  std::vector<std::vector<float>> audio(2, std::vector<float>(frames));
-  for (auto& channel : audio) {
-    for (float& sample : channel) sample = values(generator);
-  }
-  return audio;
+std::vector<std::vector<float>> makeNoise(std::size_t frames) {
+  return {noise(frames, 1), noise(frames, 2)};
 }
 
 /// Hosts store the index, so the list only ever grows at its end.
@@ -58,11 +52,11 @@ TEST(TransformTest, BypassedOutputIsTheInputLateByTheLatency) {
     DSP::DSPSet& set = *test.engine->GetDSPSet();
     set.GetTarvo().SetFloatParamValue(DSP::kUIThread, Tarvo::kWearPercent, 80);
     set.GetGain().SetFloatParamValue(DSP::kUIThread, DSP::Gain::Gain::kInputLocked, 6);
-    auto audio = noise(4096);
+    auto audio = makeNoise(4096);
     test.Render(audio, blockSize);
     set.GetGlobal().GetBoolController("Bypass")->SetValue(true);
 
-    const auto input = noise(40000);
+    const auto input = makeNoise(40000);
     audio = input;
     test.Render(audio, blockSize);
     const std::uint32_t delay = set.GetTarvo().GetSystemDelay(DSP::kProcessingThread);
@@ -120,7 +114,7 @@ TEST(TransformTest, PlaysOnAfterDamagedAudio) {
   for (const float damage : {std::numeric_limits<float>::quiet_NaN(), std::numeric_limits<float>::infinity(),
                              std::numeric_limits<float>::max()}) {
     TestEngine test;
-    auto audio = noise(44100);
+    auto audio = makeNoise(44100);
     audio[0][5000] = damage;
     test.Render(audio, 512);
     for (const auto& channel : audio) {
@@ -141,7 +135,7 @@ TEST(TransformTest, SteadyProcessingAllocatesNothing) {
        {Tarvo::kWearPercent, Tarvo::kDustPercent, Tarvo::kScratchPercent, Tarvo::kWarpPercent}) {
     set.GetTarvo().SetFloatParamValue(DSP::kUIThread, index, 100);
   }
-  auto audio = noise(512);
+  auto audio = makeNoise(512);
   test.Render(audio, 512);
   float* channels[] = {audio[0].data(), audio[1].data()};
   AllocationCounter counter;
