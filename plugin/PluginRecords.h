@@ -97,9 +97,8 @@ typedef uint32_t (*PluginHostCallback)(uint32_t version, uint32_t operation, uin
 // ---- Description and creation ----
 
 struct PluginCreationBlock {
-  char options[1024];  ///< tokens separated by '|'; "Lang:" and a two-letter code picks the language
-  uint32_t
-      formatCode;  ///< the plug-in format that the host program wraps, see PluginCore::GetPluginFormatName
+  char options[1024];   ///< tokens separated by '|'; "Lang:" and a two-letter code picks the language
+  uint32_t formatCode;  ///< the plug-in format that is wrapped, see PluginCore::GetPluginFormatName
 };
 PLUGIN_SIZE(PluginCreationBlock, 1028);
 PLUGIN_OFFSET(PluginCreationBlock, formatCode, 1024);
@@ -223,7 +222,7 @@ PLUGIN_OFFSET(PluginCreateRecord, channelConfig, 3108);
 PLUGIN_OFFSET(PluginCreateRecord, reservedFlag, 3112);
 PLUGIN_OFFSET(PluginCreateRecord, recordAllocations, 3116);
 
-/// kPluginGetMessages: the instance's queue of recorded allocations, in words of 8 bytes.
+/// kPluginGetMessages: the queue of recorded allocations, in words of 8 bytes. It is always empty so far.
 struct PluginMessageQueueRecord {
   uint32_t* count;
   uint32_t* capacity;
@@ -424,8 +423,8 @@ struct PluginProcessRecord {
   uint32_t busCount;  ///< extra buses, at most kPluginMaxBuses
   uint32_t hookValue;
   uint8_t hookArea[128];
-  float** busChannels[16];        ///< for each extra bus its buffers; a null buffer is a silent channel
-  uint32_t busChannelCounts[16];  ///< at most kPluginMaxBusChannels each
+  float** busChannels[kPluginMaxBuses];        ///< for each extra bus its buffers; a null one is silent
+  uint32_t busChannelCounts[kPluginMaxBuses];  ///< at most kPluginMaxBusChannels each
   uint32_t flag1;
   uint32_t flag2;
 };
@@ -694,9 +693,8 @@ PLUGIN_OFFSET(PluginPropertyRecord, buffer, 8);
 // ---- From the plug-in to the host ----
 
 enum PluginHostOperation {
-  kHostAutomation = 1,  ///< PluginHostAutomationRecord
-  kHostLatencyChanged =
-      2,  ///< PluginResultRecord: samples; argument 1 for the user-interface side, 0 for processing
+  kHostAutomation = 1,      ///< PluginHostAutomationRecord
+  kHostLatencyChanged = 2,  ///< PluginResultRecord: samples; the argument is a PluginThreadIndex
   kHostReserved3 = 3,
   kHostUICodeLeft = 4,
   kHostUICodeEntered = 5,

@@ -1,0 +1,2 @@
+/* Hosts written in C include the records as well, so they must compile as C. */
+#include "plugin/PluginRecords.h"
