@@ -8,9 +8,8 @@ namespace Controller {
 
 /// Hands out the parameters of one owner by their IDs.
 ///
-/// Every request for an ID gives the same object. It belongs to the set, or to something that the set lives
-/// from, and stays valid at least as long as the set. An ID that is unknown, or that names a parameter of
-/// another type, gives null.
+/// Every request for an ID gives the same object, which isn't the caller's and stays valid at least as long
+/// as the set. An ID that is unknown, or that names a parameter of another type, gives null.
 class ControllerSet : public noncopyable {
  public:
   virtual FloatParam* GetFloatParam(const String& id) = 0;

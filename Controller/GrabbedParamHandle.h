@@ -1,7 +1,5 @@
 #pragma once
 
-#include <memory>
-
 #include "Controller/Param.h"
 #include "qBBase/Util/Trackable.h"
 #include "qBBase/Util/noncopyable.h"

@@ -12,7 +12,7 @@ namespace Platform {
 /// Owns an open file descriptor and closes it.
 class Descriptor {
  public:
-  /// Negative when the call that opened it has failed.
+  /// Takes what `open` has returned; negative when that failed.
   explicit Descriptor(int descriptor = -1) : m_descriptor(descriptor) {}
   Descriptor(Descriptor&& other) noexcept : m_descriptor(std::exchange(other.m_descriptor, -1)) {}
   Descriptor& operator=(Descriptor&& other) noexcept {

@@ -31,8 +31,7 @@ class Pasteboard {
 
   /// The one for copy and paste. Without a display it never leaves the process.
   static Pasteboard& general();
-  /// Lets a display share the content with other programs. Null goes back to
-  /// the one in the process.
+  /// Lets a display share the content with other programs. Null goes back to the one in the process.
   static void setGeneral(std::unique_ptr<Pasteboard> pasteboard);
 };
 

@@ -17,8 +17,8 @@ namespace Platform::Preferences {
 using Data = std::vector<uint8_t>;
 using Value = std::variant<std::string, bool, int32_t, int64_t, double, Data>;
 
-/// A value counts for all machines that share the user's folders, or for this one alone, where it comes
-/// first.
+/// Whether a value counts on every machine that shares the user's folders, or on this one alone. The value
+/// for this machine wins.
 enum class Scope { kAnyHost, kThisHost };
 
 /// Nothing when no scope has the key.

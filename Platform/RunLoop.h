@@ -48,8 +48,8 @@ class RunLoop {
   /// posting.
   void post(Callback work);
   /// Calls `work` on the main thread and returns when it is done, with its exception if it threw one: at once
-  /// on the main thread; on another thread it waits for the next turn, so no lock may be held that the main
-  /// thread might want.
+  /// on the main thread; on another thread it waits for the next turn. So hold no lock that the main thread
+  /// might want, and don't call it where nobody pumps (`hasPumped`): it would wait for ever.
   void callAndWait(const Callback& work);
 
   /// Pumps for that long; 0 handles what is due and returns. Returns false at once when another thread is

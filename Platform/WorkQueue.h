@@ -13,7 +13,8 @@ class WorkQueue {
  public:
   static WorkQueue& shared();
 
-  /// Tasks start in the order of posting. One that waits for a later one may wait forever.
+  /// Tasks start in the order of posting. One that waits for a later one may wait forever. An exception that
+  /// leaves a task ends the process.
   void post(std::function<void()> task);
 
   /// Calls `body` with every index below `count`, in no set order, and returns when all calls have. The

@@ -32,8 +32,8 @@ class NestedOperations {
   bool isInsideHostCall() const;
 
   void add(std::function<void()> operation);
-  /// For the end of everything that may have called the host, when the thread has let go of its section.
-  /// Inside a callback it does nothing.
+  /// Carries out what the calling thread was asked for. Call it after everything that may have called the
+  /// host, once the thread holds no section any more. Inside a callback it does nothing.
   void run();
   /// Forgets them all.
   void clear();

@@ -44,7 +44,8 @@ std::vector<String> readLines(const String& path) {
 
 }  // namespace
 
-/// Has the process's allocations noted under this instance while it lives, if that is wanted.
+/// Marks the time in which a host wants to know of the instance's allocations, and makes room for the list
+/// that `getMessages` answers. Nothing in this product notes any, so the list stays empty.
 class Plugin::AllocationRecording {
  public:
   AllocationRecording(Plugin& plugin, bool wanted) {

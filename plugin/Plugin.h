@@ -301,7 +301,7 @@ class Plugin : public PluginCore,
   std::vector<TrackedCommand> m_commands;  ///< on their way between the threads
 
   Atomic::CriticalSection m_allocationsLock{"Plugin Memory Allocs"};
-  std::vector<uint8_t> m_allocations;  ///< in words of 8 bytes
+  std::vector<uint8_t> m_allocations;  ///< in words of 8 bytes; see `AllocationRecording`
   uint32_t m_allocationCount = 0;
   uint64_t m_allocationReferences[2] = {0, 0};
 
@@ -325,7 +325,7 @@ class Plugin : public PluginCore,
   std::atomic<uint32_t> m_lastBlockStart = 0;  ///< monotonic milliseconds, 0 for never
   std::atomic<bool> m_hostFlag1 = false;
   std::atomic<bool> m_hostFlag2 = false;
-  std::atomic<uint64_t> m_hostValue = kNoHostValue;
+  std::atomic<uint64_t> m_hostValue = kNoHostValue;  ///< told by the host; nothing asks for it yet
   static constexpr uint64_t kNoHostValue = ~uint64_t{0};
 
   // Latency in samples, as the host was told for each thread index, and whether it must be summed up anew.

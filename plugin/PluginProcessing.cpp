@@ -143,6 +143,7 @@ void Plugin::changeAudioConfiguration(uint32_t channelConfig, float sampleRate) 
   setAudioFormat(channelConfig, sampleRate);
   readRememberedParams();
   if (!state.empty()) {
+    // The product's version is above that of any state format, so the chunk counts as a present one.
     restoreStateChunk(static_cast<uint32_t>(state.size()), state.data(), GetDefinition().GetVersionNumber());
   }
   m_engineComplete = true;

@@ -32,7 +32,7 @@ install_packages() {
   fi
 }
 
-# build PRESET [TARGET...]: configures once, then builds; without targets everything.
+# build PRESET [TARGET...]: configures and builds; without targets everything.
 build() {
   local preset=$1 targets=()
   shift

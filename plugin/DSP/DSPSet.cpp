@@ -1,7 +1,5 @@
 #include "plugin/DSP/DSPSet.h"
 
-#include <utility>
-
 namespace DSP {
 namespace {
 

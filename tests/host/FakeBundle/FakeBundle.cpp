@@ -1,7 +1,6 @@
 /// A bundle whose effect is known exactly: it delays by 100 samples, multiplies by "Gain" and turns the
 /// polarity around with "Invert". The tests of the host program load it in the place of the real one.
 
-#include <algorithm>
 #include <cstring>
 #include <deque>
 #include <vector>

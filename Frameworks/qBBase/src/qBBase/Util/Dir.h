@@ -34,6 +34,7 @@ class Dir {
 
   /// Regular files, or with `includeAll` all entries.
   void ListFiles(std::vector<String>& names, const String& pattern, bool append, bool includeAll) const;
+  /// Everything but regular files.
   void ListFolders(std::vector<String>& names, const String& pattern, bool append) const;
   /// The same for a path that goes to the operating system as it is.
   static void ListFiles(const String& folder, std::vector<String>& names, const String& pattern, bool append,

@@ -2,6 +2,7 @@
 
 #include <concepts>
 #include <cstdint>
+#include <utility>
 
 #include "qBBase/Util/String.h"
 
@@ -40,8 +41,9 @@ template <std::derived_from<Base> E>
 
 }  // namespace Exception
 
-/// Throws an `Exception::Base` that names this statement: QB_THROW(Util::Exception::FileIO("Read failed",
-/// file, 2)).
+/// Throws an `Exception::Base` that names the file and line of this statement:
+///
+///     QB_THROW(Util::Exception::FileIO("Read failed"));
 #define QB_THROW(...) ::Exception::throwFrom(__FILE__, __LINE__, __VA_ARGS__)
 
 namespace Util {

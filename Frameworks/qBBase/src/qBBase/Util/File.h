@@ -13,7 +13,7 @@ namespace Util {
 /// they fail; everything else throws `Util::Exception::FileIO`. An object belongs to one thread at a time.
 class File {
  public:
-  // Flags of `Open`. Without any wish to read or write, the file is read.
+  // Flags of `Open`. Without one that reads or writes, the file is opened for reading.
   static constexpr uint32_t kRead = 0x02;
   static constexpr uint32_t kWrite = 0x04;
   static constexpr uint32_t kReadWrite = 0x08;

@@ -16,7 +16,7 @@ String GetPluginBundlePath(bool includePackage);
 /// The file name of the program that runs, which in a plug-in is the host.
 String GetProcessName();
 String GetHostApplicationName();
-/// Empty, as programs of this system don't tell.
+/// Always empty: Linux programs don't tell their version.
 String GetHostApplicationVersion();
 /// At least 1.
 int GetProcessorCount();
@@ -31,7 +31,7 @@ int GetStackTrace(unsigned request, unsigned& frameCount, unsigned skip);
 uint64_t GetGuardWord();
 void SetGuardWord(uint64_t word);
 
-/// 1 for 10.3 to 9 for 10.11, and 0 for every other system, as this one.
+/// 1 for 10.3 to 9 for 10.11, and 0 for every other system: always 0 here.
 int GetMacOSVersion();
 /// "Linux 6.1.0", with the numbers of the kernel.
 String GetOSVersionString();

@@ -22,7 +22,8 @@ class TaskQueue : public noncopyable {
   /// least 1.
   void ParallelFor(uint32_t count, uint32_t chunk, const boost::function<void(unsigned, unsigned)>& body);
 
-  /// Runs `task` on another thread, in either mode, and returns at once.
+  /// Runs `task` on another thread, in either mode, and returns at once. An exception that leaves the task
+  /// ends the process.
   void Async(const boost::function<void()>& task);
   /// Returns when all tasks of `Async` are done.
   void Wait();

@@ -26,7 +26,8 @@ class Thread : public noncopyable {
   Thread(const String& name, uint32_t priority);
   virtual ~Thread();
 
-  /// Waits for an earlier run first. False when the system has no thread to give.
+  /// Waits for an earlier run first. False when the system has no thread to give, or when it is the thread
+  /// itself that asks.
   bool Start();
   /// Waits until the thread has finished, at most `limitMs` milliseconds if given. False when it still runs
   /// then, or when it is the thread itself that asks.
@@ -44,6 +45,7 @@ class Thread : public noncopyable {
  protected:
   /// Called on the thread right after `Run`.
   virtual void OnRunFinished() {}
+  /// The work. An exception that leaves it ends the process.
   virtual void Run() = 0;
 
  private:
