@@ -48,14 +48,14 @@ constexpr const char* kNames[] = {
 static_assert(std::size(kNames) == kUnknownHostApplication + 1);
 
 /// The process name, in lower case, must hold the keyword, and the second one too where there is one.
-struct Test {
+struct Pattern {
   const char* keyword;
   const char* keyword2;
   unsigned code;
 };
 
 // The first match counts, so the order matters: "sample editor" holds "sam", and "wavelab" no "editor".
-constexpr Test kTests[] = {
+constexpr Pattern kPatterns[] = {
     {"dp", nullptr, 0},
     {"digital performer", nullptr, 0},
     {"pro", "tools", 2},
@@ -105,8 +105,9 @@ unsigned DetectHostApplication() {
 
 unsigned DetectHostApplication(const String& processName) {
   const String name = processName.ToLower();
-  for (const Test& test : kTests) {
-    if (name.Find(test.keyword) && (test.keyword2 == nullptr || name.Find(test.keyword2))) return test.code;
+  for (const Pattern& pattern : kPatterns) {
+    if (name.Find(pattern.keyword) && (pattern.keyword2 == nullptr || name.Find(pattern.keyword2)))
+      return pattern.code;
   }
   return kUnknownHostApplication;
 }

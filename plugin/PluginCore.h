@@ -227,7 +227,7 @@ class PluginCore {
   checked_value<uint32_t> m_language;
   const PluginDefinition& m_definition;
   std::atomic<bool> m_muted{false};
-  /// Null for those who are still there when the instance is gone.
+  /// Shared with running calls to the host: they find null in it once the instance is gone.
   const std::shared_ptr<PluginCore*> m_self;
   const std::shared_ptr<NestedOperations> m_nestedOperations;
   std::function<uint32_t(uint32_t, uint32_t, uint32_t, uint64_t, void*)> m_hostCallback;

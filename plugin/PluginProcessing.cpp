@@ -27,7 +27,7 @@ class FlagScope {
   const bool m_before;
 };
 
-/// The process's allocations count for the calling thread while it lives.
+/// Writes the calling thread into the process's guard word while it lives.
 class GuardWordScope {
  public:
   GuardWordScope() : m_before(Util::GetGuardWord()) {

@@ -15,7 +15,7 @@
 
 #include "DSP/Elements/DenormalGuard.h"
 #include "bench/plugin/Programme.h"
-#include "tests/plugin/DSP/TestEngine.h"
+#include "tests/plugin/DSP/EngineUnderTest.h"
 
 namespace {
 
@@ -204,9 +204,9 @@ class BareLoop {
 // The engine
 
 /// Its editor is closed, so the level meters rest; `LevelMeters.cpp` measures those.
-class Engine : public TestEngine {
+class Engine : public EngineUnderTest {
  public:
-  Engine() : TestEngine(kSampleRate) {
+  Engine() : EngineUnderTest(kSampleRate) {
     using DSP::Gain::Gain;
     using DSP::Tarvo::Tarvo;
     editorOpen = false;

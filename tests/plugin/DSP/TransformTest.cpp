@@ -10,7 +10,7 @@
 #include "Controller/Param.h"
 #include "tests/Support/AllocationCounter.h"
 #include "tests/Support/Noise.h"
-#include "tests/plugin/DSP/TestEngine.h"
+#include "tests/plugin/DSP/EngineUnderTest.h"
 
 namespace {
 
@@ -40,7 +40,7 @@ TEST(TransformTest, OffersTheHostParametersInTheirOrder) {
                                "Tarvo: Spin Down",
                                "Tarvo: Restart Mode",
                                "Tarvo: Bypass"};
-  TestEngine test;
+  EngineUnderTest test;
   const auto& entries = test.engine->GetParamSet()->GetEntries();
   ASSERT_EQ(entries.size(), std::size(names));
   for (std::size_t i = 0; i < std::size(names); ++i) EXPECT_STREQ(entries[i].hostName.CStr(), names[i]);
@@ -48,7 +48,7 @@ TEST(TransformTest, OffersTheHostParametersInTheirOrder) {
 
 TEST(TransformTest, BypassedOutputIsTheInputLateByTheLatency) {
   for (const std::uint32_t blockSize : {1u, 100u, 441u, 8192u}) {
-    TestEngine test;
+    EngineUnderTest test;
     DSP::DSPSet& set = *test.engine->GetDSPSet();
     set.GetTarvo().SetFloatParamValue(DSP::kUIThread, Tarvo::kWearPercent, 80);
     set.GetGain().SetFloatParamValue(DSP::kUIThread, DSP::Gain::Gain::kInputLocked, 6);
@@ -72,7 +72,7 @@ TEST(TransformTest, BypassedOutputIsTheInputLateByTheLatency) {
 
 /// A host that renders faster than real time leaves the user interface no turn in between.
 TEST(TransformTest, AutomatedBypassTakesEffectInTheSameBlock) {
-  TestEngine test;
+  EngineUnderTest test;
   DSP::DSPSet& set = *test.engine->GetDSPSet();
   set.GetTarvo().SetFloatParamValue(DSP::kUIThread, Tarvo::kWearPercent, 100);
   const auto automate = [&](bool bypass) {
@@ -96,7 +96,7 @@ TEST(TransformTest, AutomatedBypassTakesEffectInTheSameBlock) {
 }
 
 TEST(TransformTest, ParametersOfTheUserInterfaceSurviveARebuild) {
-  TestEngine test;
+  EngineUnderTest test;
   DSP::DSPSet& set = *test.engine->GetDSPSet();
   const auto year = [&] {
     return boost::any_cast<Controller::EnumParam*>(set.valueForKeyPath("Tarvo.Year"));
@@ -113,7 +113,7 @@ TEST(TransformTest, ParametersOfTheUserInterfaceSurviveARebuild) {
 TEST(TransformTest, PlaysOnAfterDamagedAudio) {
   for (const float damage : {std::numeric_limits<float>::quiet_NaN(), std::numeric_limits<float>::infinity(),
                              std::numeric_limits<float>::max()}) {
-    TestEngine test;
+    EngineUnderTest test;
     auto audio = makeNoise(44100);
     audio[0][5000] = damage;
     test.Render(audio, 512);
@@ -125,7 +125,7 @@ TEST(TransformTest, PlaysOnAfterDamagedAudio) {
 }
 
 TEST(TransformTest, SteadyProcessingAllocatesNothing) {
-  TestEngine test(48000);
+  EngineUnderTest test(48000);
   DSP::DSPSet& set = *test.engine->GetDSPSet();
   for (const auto index :
        {Tarvo::kMechanicalNoiseGain, Tarvo::kElectricalNoiseGain, Tarvo::kDustGain, Tarvo::kScratchGain}) {
@@ -150,7 +150,7 @@ std::vector<std::uint8_t> makeTaggedBlock() {
     const auto* bytes = reinterpret_cast<const std::uint8_t*>(&value);
     block.insert(block.end(), bytes, bytes + sizeof value);
   };
-  for (const std::uint32_t word : {TestEngine::kProductId, 2u, 0u, 7u, 7u}) add(word);
+  for (const std::uint32_t word : {EngineUnderTest::kProductId, 2u, 0u, 7u, 7u}) add(word);
   add(std::uint8_t(1));                                           // Level meter on
   add(std::uint8_t(0));                                           // Peak hold off
   for (const std::uint32_t value : {1u, 1u, 2u, 0u}) add(value);  // Type, RMS time, hold time, readout
@@ -164,7 +164,7 @@ std::vector<std::uint8_t> makeTaggedBlock() {
 }
 
 TEST(TransformTest, ImportsTheSettingsOfTheEarlierGeneration) {
-  TestEngine test;
+  EngineUnderTest test;
   DSP::DSPSet& set = *test.engine->GetDSPSet();
   const auto block = makeTaggedBlock();
   ASSERT_EQ(block.size(), 103u);

@@ -27,7 +27,8 @@ bool HasVectorUnit();
 
 /// Collects the addresses of the callers. This system keeps none: `frameCount` and the result are 0.
 int GetStackTrace(unsigned request, unsigned& frameCount, unsigned skip);
-/// One word for the whole process, 0 at first, that tells recorded threads apart.
+/// One word for the whole process, 0 at first. Plug-in instances mark with it whose allocations a diagnosis
+/// tool should watch; nothing else here reads it.
 uint64_t GetGuardWord();
 void SetGuardWord(uint64_t word);
 

@@ -9,7 +9,7 @@
 /// cost, or -1 without any attempt. `outCentres` (`k` * `d`) and `outAssignment` (`n`) may be null.
 namespace KMeans {
 
-/// `percent` is how many of the attempts had been done before the one that has just ended.
+/// Called after each attempt. `percent` counts those before it: the first call says 0.
 using Progress = void (*)(void* context, float percent);
 
 /// Starts from points that are chosen evenly. Centres beyond `n` are invalid.

@@ -8,9 +8,9 @@
 #include "tests/Support/TestElementHost.h"
 
 /// The product's whole engine with an owner, driven as the plug-in drives it.
-class TestEngine : public TestElementHost, public DSP::EngineOwner {
+class EngineUnderTest : public TestElementHost, public DSP::EngineOwner {
  public:
-  explicit TestEngine(float rate = 44100, DSP::ChannelConfig layout = DSP::ChannelConfig::Stereo)
+  explicit EngineUnderTest(float rate = 44100, DSP::ChannelConfig layout = DSP::ChannelConfig::Stereo)
       : sampleRate(rate), config(layout) {
     ResourceManager::Instance().Load(TARVO_BUILD_DIR "/Tarvo.bundle", {});
     engine = std::make_unique<DSP::Transform>(*this, *this);
