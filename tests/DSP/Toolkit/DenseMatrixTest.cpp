@@ -104,6 +104,7 @@ TEST(DenseMatrix, SolvesLeastSquares) {
        {2108108108.108108, -824324324.3243243},
        6.25362247548798e-09},
       {"zeros", {{0, 0}, {0, 0}, {0, 0}}, {1, 2, 3}, 0, {0, 0}, 0}};
+  Svd reused(makeMatrix({{1}}), Svd::kFullU);
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);
     const DenseMatrix matrix = makeMatrix(c.matrix);
@@ -114,6 +115,8 @@ TEST(DenseMatrix, SolvesLeastSquares) {
       EXPECT_TRUE(std::is_sorted(values.rbegin(), values.rend()));
       EXPECT_NEAR(values[0], c.largestSingularValue, 1e-14 * c.largestSingularValue);
       EXPECT_LT(decompositionError(matrix, svd), 1e-13);
+      reused.Compute(matrix, options);
+      EXPECT_LT(decompositionError(matrix, reused), 1e-13);
       const DenseMatrix solution = svd.Solve(makeVector(c.rightHandSide));
       ASSERT_EQ(solution.GetRows(), std::int64_t(c.solution.size()));
       for (std::size_t i = 0; i < c.solution.size(); ++i) {

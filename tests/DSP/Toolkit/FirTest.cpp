@@ -120,6 +120,8 @@ TEST(Fir, MinimumPhaseKeepsTheGain) {
 TEST(Fir, AssignmentTakesTheSizes) {
   Fir a({64, 256}, {512});
   const Fir b({256}, {1024});
+  ASSERT_NE(a.GetRealFFT(64), nullptr);
+  ASSERT_NE(a.GetComplexFFT(512), nullptr);
   a = b;
   EXPECT_EQ(a.GetRealFFT(64), nullptr);
   EXPECT_EQ(a.GetComplexFFT(512), nullptr);
@@ -199,7 +201,9 @@ TEST(FirEQ, BandsHaveTheirShape) {
       {"scaled", {1000, 0, 1, 0.5f, 0, Band::kLowpass}, {{1000, -1.5}, {1000 * e, -5.1213}}},
       {"low shelf", {1000, -12, 1, 1, 0, Band::kLowShelf}, {{0, -12}, {360, -12}, {1000, -6}, {2800, 0}}},
       {"high shelf", {1000, 12, 1, 1, 0, Band::kHighShelf}, {{0, 0}, {360, 0}, {1000, 6}, {2800, 12}}},
-      {"bell", {1000, 6, 1, 1, 0, Band::kBell}, {{360, 0}, {1000 / std::sqrt(e), 3}, {1000, 6}, {2800, 0}}},
+      {"bell",
+       {1000, 6, 1, 1, 0, Band::kBell},
+       {{360, 0}, {1000 / std::sqrt(e), 3}, {1000, 6}, {1000 * std::sqrt(e), 3}, {2800, 0}}},
       {"unknown", {1000, 6, 1, 1, 0, 5}, {{0, 0}, {1000, 0}}},
       {"no width", {1000, 6, 0, 1, 0, Band::kBell}, {{0, 0}, {1000, 0}}}};
   for (const auto& c : cases) {

@@ -208,6 +208,23 @@ TEST(IIRDesign, ShelvesAndPeaksFollowTheirPrototypes) {
   }
 }
 
+TEST(IIRDesign, BlendsByHowMuchTheGainStillMoves) {
+  const IIRDesign design(48000);
+  const IIRTaps bilinear = {1, 2, 3, 1, 0.5, 0.25}, fitted = {3, 4, 5, 1, 0.1, 0.05};
+  const auto blend = [&](const IIRTaps& prototype, float weightOffset) {
+    IIRTaps out;
+    design.BlendWithBilinear(out, prototype, bilinear, fitted, weightOffset);
+    return out;
+  };
+  IIRTaps falling;
+  DSP::SetAnalogLowpass(falling.data(), 10000, 0.7);
+  const IIRTaps constant = {2, 0, 2, 1, 0, 1};
+  EXPECT_NEAR(blend(falling, 0)[0], 3, 1e-3);
+  EXPECT_EQ(blend(falling, -1), bilinear);
+  EXPECT_EQ(blend(constant, 0), bilinear);
+  EXPECT_NEAR(blend(constant, 0.25f)[1], 2.5, 1e-6);
+}
+
 TEST(IIRDesign, NeutralShelvesAndPeaksPassEverything) {
   IIRDesign design(44100);
   IIRTaps taps;

@@ -224,6 +224,9 @@ TEST(IIRTaps, PhaseAndGroupDelay) {
   const double delay[] = {0, 1, 1, 0, 0, 1, 1, 0};
   EXPECT_NEAR(DSP::IIRTapsGroupDelay(delay, 1, 1, 0.5f), 1, 1e-5);
   EXPECT_NEAR(DSP::IIRTapsGroupDelay(delay, 1, 2, 0.5f), 2, 1e-5);
+  const double delayThenNothing[] = {0, 1, 1, 0, 1, 0, 1, 0};
+  EXPECT_NEAR(DSP::IIRTapsGroupDelay(delayThenNothing, 1, 2, 0.5f), 1, 1e-5);
+  EXPECT_NEAR(DSP::IIRTapsPhase(delayThenNothing, 1, 2, 3.0f), 3, 1e-6);
   EXPECT_NEAR(DSP::IIRTapsPhase(delay, 1, 1, 3.0f), 3, 1e-6);
   EXPECT_NEAR(DSP::IIRTapsPhase(delay, 1, 2, 3.0f), 6, 1e-6);
   EXPECT_EQ(DSP::IIRTapsMagnitude(delay, 1, 0, 1), 1);

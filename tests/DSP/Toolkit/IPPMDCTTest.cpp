@@ -109,4 +109,16 @@ TEST(MagnitudeSpectrum, OfAConstantIsThatOfTheWindow) {
   }
 }
 
+TEST(MagnitudeSpectrum, HearsTheMiddleOfTheBlock) {
+  DSP::MagnitudeSpectrum spectrum;
+  spectrum.Setup(64);
+  std::vector<float> block(64), magnitudes(33);
+  block[0] = 1;
+  spectrum.Compute(block.data(), magnitudes.data());
+  EXPECT_LT(magnitudes[5], 0.01);
+  std::swap(block[0], block[32]);
+  spectrum.Compute(block.data(), magnitudes.data());
+  EXPECT_NEAR(magnitudes[5], 2, 0.01);
+}
+
 }  // namespace

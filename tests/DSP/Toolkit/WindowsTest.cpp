@@ -72,6 +72,10 @@ TEST(Windows, HannAndBlackmanAvoidTheirZeros) {
     EXPECT_NEAR(hann[i], 0.5 * (1 - c), 1e-6);
     EXPECT_NEAR(blackman[i], 0.42 - 0.5 * c, 1e-6);
   }
+  float longer[6];
+  DSP::FillBlackmanWindow(longer, 6);
+  const double half[] = {0.0269872981, 0.34, 0.8930127019};
+  for (int i = 0; i < 6; ++i) EXPECT_NEAR(longer[i], half[std::min(i, 5 - i)], 1e-6);
 }
 
 TEST(Windows, KaiserBesselDerivedWindowReconstructs) {
@@ -84,6 +88,8 @@ TEST(Windows, KaiserBesselDerivedWindowReconstructs) {
     EXPECT_NEAR(fine[i] * fine[i] + fine[i + 32] * fine[i + 32], 1, 1e-14);
     EXPECT_NEAR(window[i], fine[i], 1e-6);
   }
+  EXPECT_NEAR(fine[0], 0.0016549775180250, 1e-12);
+  EXPECT_NEAR(fine[8], 0.2031438066860644, 1e-12);
 }
 
 TEST(Windows, HannSmoothIsAMirroredWeightedAverage) {
