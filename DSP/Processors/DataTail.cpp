@@ -195,7 +195,6 @@ void DataTail::ReadCircular(float* const* outputs, std::uint32_t frameCount, std
 }
 
 float* const* DataTail::GetChannelPointers(std::uint32_t offset) {
-  m_offsetPointers.resize(m_channelCount);
   for (int c = 0; c < m_channelCount; ++c) m_offsetPointers[c] = m_channelPointers[c] + offset;
   return m_offsetPointers.data();
 }

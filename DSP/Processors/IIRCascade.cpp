@@ -124,7 +124,6 @@ IIRCascade::IIRCascade(std::uint32_t order, const double* coefficients, std::uin
     m_routine = sectionCount == 1 ? &IIRCascade::ProcessOneSection : &IIRCascade::ProcessSections;
   }
   m_pairedTaps.reserve(std::size_t{2} * m_totalTaps);
-  m_pendingTaps.reserve(m_totalTaps);
   SetCoefficients(coefficients);
 }
 

@@ -62,6 +62,9 @@ TEST(BandDesign, BilinearTransformMeetsThePrototypeWhereAsked) {
 TEST(BandDesign, FourthOrderTransformIsThatOfItsSections) {
   double sections[12], digital[12], whole[10], product[10] = {};
   DSP::SetAnalogBandShelf(sections, 2000, 9, 0.8, 1.5);
+  const double gain =
+      DSP::AnalogSectionMagnitude(sections, 2000) * DSP::AnalogSectionMagnitude(sections + 6, 2000);
+  EXPECT_NEAR(20 * std::log10(gain), 9, 1e-9);
   for (int part : {0, 1}) {
     for (int i = 0; i < 3; ++i) {
       for (int j = 0; j < 3; ++j)

@@ -19,7 +19,7 @@ constexpr int kRate = 48000;
 double gainAt(const float* response, int length, double frequency) {
   std::complex<double> sum = 0;
   for (int i = 0; i < length; ++i) {
-    sum += std::polar(double{response[i]}, -2 * std::numbers::pi * frequency / kRate * i);
+    sum += double{response[i]} * std::polar(1.0, -2 * std::numbers::pi * frequency / kRate * i);
   }
   return std::abs(sum);
 }
@@ -89,6 +89,12 @@ TEST_P(CrossoverTest, SoftBordersReachFromCentreToCentre) {
   for (const auto& [frequency, gain] : cases) {
     EXPECT_NEAR(gainAt(response.data(), 4096, frequency), gain, 0.01) << frequency;
   }
+  // Now the upper centre is the nearer one.
+  design(1000, 2000, 4096, 0);
+  m_crossover.GetBandResponse(0, response);
+  for (const auto& [frequency, gain] : {std::pair{700.0, 1.0}, {1000.0, 0.5}, {1430.0, 0.0}}) {
+    EXPECT_NEAR(gainAt(response.data(), 4096, frequency), gain, 0.01) << frequency;
+  }
 }
 
 TEST_P(CrossoverTest, AllLayoutsGiveTheSame) {
@@ -133,6 +139,9 @@ TEST_P(CrossoverTest, AllLayoutsGiveTheSame) {
   fresh();
   m_crossover.ProcessBandChannels(src, block, byBand, 1);
   expectSame("by band", otherAt);
+  for (auto& band : other) {
+    for (Samples& channel : band) std::fill(channel.begin(), channel.end(), 0.0f);
+  }
   fresh();
   m_crossover.ProcessChannelBands(src, block, byChannel, 1);
   expectSame("by channel", otherAt);
@@ -174,6 +183,22 @@ TEST_P(CrossoverTest, CopiesGoOnWithTheStream) {
   const std::vector<Samples> expected = split(rest, 64);
   m_crossover = copy;
   EXPECT_EQ(split(rest, 64), expected);
+}
+
+TEST_P(CrossoverTest, NewFiltersTakeOverInTheMiddleOfTheStream) {
+  const float frequencies[] = {500, 4000};
+  const Samples first = noise(2048, 1), second = noise(2048, 2);
+  m_crossover.Setup(1, kRate, 64);
+  design(500, 4000, 1024);
+  split(first, 64);
+  const std::vector<Samples> expected = split(second, 64);
+  m_crossover.Reset();
+  split(first, 64);
+  m_crossover.Design(3, 1024, frequencies, false, kRate, 1, 9);
+  EXPECT_EQ(split(second, 64), expected);
+
+  m_crossover.Reset();
+  EXPECT_EQ(split(Samples(2048), 64), std::vector<Samples>(3, Samples(2048))) << "a reset forgets the stream";
 }
 
 TEST_P(CrossoverTest, BandsThatComeBackStartAfresh) {

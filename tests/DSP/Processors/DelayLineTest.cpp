@@ -29,7 +29,9 @@ TEST(DelayLine, DelaysWhateverTheBlockSize) {
     line.SetDelaySamples(3);
     EXPECT_EQ(delayed(line, 8, blockSize), (Samples{0, 0, 0, 1, 2, 3, 4, 5})) << blockSize;
     line.Clear();
-    EXPECT_EQ(delayed(line, 4, blockSize), (Samples{0, 0, 0, 1})) << blockSize;
+    EXPECT_EQ(delayed(line, 5, blockSize), (Samples{0, 0, 0, 1, 2})) << blockSize;
+    line.SetDelaySamples(1);
+    EXPECT_EQ(delayed(line, 3, blockSize), (Samples{0, 1, 2})) << blockSize;
   }
 }
 

@@ -74,7 +74,9 @@ TEST(IIRCascade, FirstCoefficientsAreHeardAtOnce) {
   for (double& tap : doubled) tap *= 2;
   DSP::IIRCascade filter(2, doubled.data(), 1, kRate);
   output = input;
+  const AllocationCounter allocations;
   process(filter, output, 0, 5000);
+  EXPECT_EQ(allocations.Count(), 0u);
   expectEqual(output, reference(input, lowpass(500)), 0, 5000);
 }
 
@@ -168,6 +170,10 @@ TEST(IIRCascade, BypassLeavesTheSamples) {
   process(cascade, output, 0, 100);
   EXPECT_EQ(output, sine(100));
   EXPECT_EQ(cascade.ProcessSample(0.5), 0.5);
+  const double halved[] = {0.5, 0, 1, 0};
+  DSP::IIRCascade firstOrder(1, halved, 1, kRate);
+  process(firstOrder, output, 0, 100);
+  EXPECT_EQ(output, sine(100)) << "only sections of order 2 are processed";
 }
 
 TEST(IIRCascade, WithoutARateTheFadeTakesTwoSamples) {

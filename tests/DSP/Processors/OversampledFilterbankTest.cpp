@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <complex>
+#include <numbers>
 #include <vector>
 
 #include "tests/Support/AllocationCounter.h"
@@ -52,6 +54,32 @@ TEST_P(FilterbankWindows, OverlapToTheInputDelayed) {
 
 INSTANTIATE_TEST_SUITE_P(Reconstructing, FilterbankWindows,
                          testing::Values(Bank::kHannWindow, Bank::kBlackmanWindow, 4.0f));
+
+TEST(OversampledFilterbank, SpectraAreThoseOfTheWindowedAudio) {
+  constexpr int kHop = 4, kLength = 8, kFFT = 16;
+  Bank bank;
+  bank.Configure(kFFT, kHop, kLength, Bank::kHannWindow);
+  bank.Setup(1, 48000, kLength);
+  const std::vector<float> audio = noise(kLength);
+  std::vector<float> output(kLength), spectra(2 * (kFFT + 2));
+  const float* const inputs[] = {audio.data()};
+  float* const outputs[] = {output.data()};
+  float* const bins[] = {spectra.data()};
+  // The second time, the transform's memory holds what the synthesis has left there.
+  for (int pass = 0; pass < 2; ++pass) {
+    bank.Analyze(inputs, kLength, bins, 0, 0);
+    for (int k = 0; k <= kFFT / 2; ++k) {
+      std::complex<double> expected;
+      for (int n = 0; n < kLength; ++n) {
+        expected += double{bank.GetAnalysisWindow()[n]} * audio[n] *
+                    std::polar(1.0, -2 * std::numbers::pi * k * n / kFFT);
+      }
+      const float* bin = spectra.data() + kFFT + 2 + 2 * k;
+      EXPECT_NEAR(std::abs(std::complex<double>(bin[0], bin[1]) - expected), 0, 1e-5) << k;
+    }
+    bank.Synthesize(outputs, kLength, bins, 0, 0);
+  }
+}
 
 TEST(OversampledFilterbank, WindowProductsSumToTheHop) {
   for (float shape : {0.5f, 4.0f, Bank::kHannWindow, Bank::kBlackmanWindow, Bank::kSincWindow}) {

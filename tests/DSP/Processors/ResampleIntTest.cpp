@@ -129,6 +129,15 @@ TEST(ResampleInt, SetUpAndDesignStartFromSilenceUnlessNothingChanges) {
   EXPECT_NEAR(run(copy, 100), expected[400], 2e-6) << "a copy goes on with the stream";
   resampler.Setup(1, 48000, 100);
   EXPECT_NEAR(run(resampler, 0), expected[0], 2e-6);
+
+  resampler.Design(4, 1, 32, 9);
+  EXPECT_EQ(resampler.GetDelay(), 15);
+  resampler.Setup(2, 48000, 100);
+  Samples right(400, 7);
+  float* const src[] = {source.data(), source.data()};
+  float* const stereo[] = {output.data(), right.data()};
+  resampler.Process(src, 100, stereo);
+  EXPECT_EQ(right, output) << "one more channel at the same rate";
 }
 
 }  // namespace

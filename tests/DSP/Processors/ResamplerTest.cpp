@@ -95,6 +95,18 @@ TEST_F(RecordReader, CopiesAtUnitSpeedOnlyWhenAsked) {
   for (int i = 1; i < 5; ++i) EXPECT_NEAR(output[i], 8 + i, 0.01);
 }
 
+TEST(Resampler, KernelsOfEveryLengthKeepAConstant) {
+  const Samples ring(100, 1);
+  for (int crossings = 4; crossings < 24; ++crossings) {
+    DSP::Resampler resampler(64);
+    resampler.Design(false, static_cast<float>(crossings), 1, 1);
+    for (double position : {50.0, 50.3, 99.6}) {
+      EXPECT_NEAR(resampler.InterpolateAt(ring.data(), 100, position), 1, 1e-3)
+          << crossings << " " << position;
+    }
+  }
+}
+
 TEST(Resampler, WithoutADesignWritesNothing) {
   DSP::Resampler resampler(1024);
   resampler.Design(false, 0, 1, 1);
