@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "DSP/Elements/ElementParam.h"
+#include "DSP/Meter/LevelTruePeak.h"
 #include "DSP/Meter/WeightingFilters.h"
 #include "tests/DSP/Meter/MeterUnderTest.h"
 
@@ -71,6 +72,12 @@ TEST(LevelMeter, HoldsPeaksForTheChosenTime) {
   meter.Process(constant(0, 480000));
   EXPECT_EQ(meter.Read().peakHold, 0.25f);
   EXPECT_LT(meter.Read().peak, 1e-6f);
+
+  meter.level->ResetChannelHolds(0, 1, false);  // no such channel
+  EXPECT_EQ(meter.Read().peakHold, 0.25f);
+  meter.level->ResetChannelHolds(0, 0, false);
+  EXPECT_EQ(meter.Read().peakHold, 0);
+  EXPECT_EQ(meter.Read().peakMax, 0);
 }
 
 TEST(LevelMeter, FindsPeaksBetweenSamples) {
@@ -96,8 +103,10 @@ TEST(LevelMeter, CountsSamplesAboveTheTargetOnly) {
   EXPECT_EQ(meter.Read().overCount, 0u);
   meter.Process(constant(-1.01f, 200));
   EXPECT_EQ(meter.Read().overCount, 200u);
+  EXPECT_TRUE(meter.Read().overFlag);
   meter.level->ResetOvers(0, 0);
   EXPECT_EQ(meter.Read().overCount, 0u);
+  EXPECT_FALSE(meter.Read().overFlag);
 }
 
 TEST(LevelMeter, MeasuresMidAndSide) {
@@ -171,9 +180,29 @@ TEST(LevelMeter, AnalysesWholeRuns) {
   EXPECT_NEAR(record.peakPosition.index / kRate, 1.05, 0.0501);
   EXPECT_NEAR(record.truePeakPosition.index / kRate, 1.05, 0.0505);
   EXPECT_NEAR(record.dcOffset, 0.1, 1e-3);
+  EXPECT_NEAR(record.meanSquare, 2 * (0.01 + 0.95 * 0.005 + 0.05 * 0.32), 1e-3);
   EXPECT_NEAR(record.windowedRmsMax, std::sqrt(2 * (0.01 + 0.32)), 0.01);
   EXPECT_NEAR(record.maxPosition.index / kRate, 1.05, 0.005);
   EXPECT_NEAR(record.windowedRmsMin, std::sqrt(2 * (0.01 + 0.005)), 0.01);
+}
+
+TEST(LevelTruePeak, CubicInterpolationFindsTheTopBetweenTheValues) {
+  // Four times oversampled, this sine has a value every 15 degrees.
+  constexpr double kFrequency = kRate / 6;
+  for (const double degrees : {0.0, 3.0, 7.5, 11.0}) {
+    DSP::Meter::Level::LevelTruePeak peaks(1, kRate, 512, 4, 16);
+    const Audio audio = makeAudio(1, 1024 / kRate, kRate, [&](std::size_t, double t) {
+      return sine(kFrequency, t, degrees / 180 * std::numbers::pi);
+    });
+    for (const std::size_t start : {0, 512}) {
+      peaks.FinishPiece();
+      float* channels[] = {const_cast<float*>(audio[0].data()) + start};
+      peaks.Oversample(512, channels);
+    }
+    const double miss = std::min(degrees, 15 - degrees) / 180 * std::numbers::pi;
+    EXPECT_NEAR(peaks.FindTruePeak(0, false).level, std::cos(miss), 3e-4) << degrees;
+    EXPECT_NEAR(peaks.FindTruePeak(0, true).level, 1, 6e-4) << degrees;
+  }
 }
 
 TEST(LevelMeter, FindsTruePeaksAtTheVeryEnd) {

@@ -195,6 +195,24 @@ TEST(Loudness, GateCanBeSwitchedWhileMeasuring) {
   EXPECT_NEAR(toDecibels(meter.Read().integrated), -20, 0.1);
 }
 
+TEST(Loudness, MaximaStayWithTheirPositions) {
+  MeterUnderTest meter;
+  meter.Set(Level::kEnableLufs, true);
+  meter.Process(makeAudio(2, 20, 48000, [](std::size_t, double time) {
+    return fromDecibels(time >= 5 && time < 10 ? -20 : -40) * sine(997, time);
+  }));
+  const auto record = meter.Read();
+  EXPECT_NEAR(toDecibels(record.momentary), -40, 0.1);
+  EXPECT_NEAR(toDecibels(record.momentaryMax), -20, 0.1);
+  EXPECT_NEAR(toDecibels(record.shortTermMax), -20, 0.1);
+  for (const auto& position : {record.momentaryMaxPosition, record.shortTermMaxPosition}) {
+    EXPECT_TRUE(position.valid);
+    EXPECT_NEAR(position.index / 48000.0, 7.5, 2.5);
+  }
+  meter.level->ResetChannelHolds(0, 0, false);
+  EXPECT_EQ(meter.Read().momentaryMax, 0);
+}
+
 TEST(Loudness, EquivalentLevelsAreWeighted) {
   struct Case {
     unsigned int filter;

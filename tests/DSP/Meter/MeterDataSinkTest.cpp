@@ -99,6 +99,7 @@ TEST(MeterDataSinkTest, RunsCommandsForAsLongAsTheyArePending) {
       sink.OnAudioData(1, {}, 2, 0, channels);
       sink.RunUICommands();
     };
+    EXPECT_EQ(sink.GetLastAudioTime(), 0u);
     sink.PostCommand(new CountingCommand(sink, twice, 2));
     auto* command = new CountingCommand(sink, cancelled, 1000);
     sink.PostCommand(command);
@@ -108,6 +109,7 @@ TEST(MeterDataSinkTest, RunsCommandsForAsLongAsTheyArePending) {
     round();
     round();
     EXPECT_EQ(left.deleted, 0);
+    EXPECT_NE(sink.GetLastAudioTime(), 0u);
     sink.PostCommand(new CountingCommand(sink, waiting, 1));
   }
   EXPECT_EQ(twice.executed, 2);
