@@ -1,6 +1,5 @@
 #include "DSP/Elements/BufferProfiler.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "qBBase/Util/ConfigFile.h"

@@ -66,6 +66,7 @@ class Element : public noncopyable {
   virtual ~Element();
 
   virtual String GetName() const = 0;
+  /// Reserved; nothing asks these two.
   virtual bool QueryOptionA() const = 0;
   virtual bool QueryOptionB() const = 0;
 
@@ -89,7 +90,9 @@ class Element : public noncopyable {
   virtual std::uint32_t GetSystemDelay(ElementThreadID thread) const = 0;
   virtual std::uint32_t GetMaxSystemDelay() const = 0;
 
+  /// Not 0 when offline processing has to hand over full blocks, the last one included.
   virtual std::uint32_t QueryNumberA() const = 0;
+  /// An offset in samples that is added to the time of the element's results.
   virtual void SetUserValue(std::uint32_t value) = 0;
   virtual std::uint32_t GetUserValue() const = 0;
   virtual std::uint32_t GetStageCount() const = 0;
@@ -119,6 +122,7 @@ class Element : public noncopyable {
   virtual void GetExtraBytes(std::span<std::uint8_t> /*bytes*/) const {}
   virtual void SetExtraBytes(std::span<const std::uint8_t> /*bytes*/) {}
 
+  /// Reserved; nothing asks these two.
   virtual checked_value<std::uint64_t> QueryOptionalA() const = 0;
   virtual checked_value<std::uint64_t> QueryOptionalB() const = 0;
 
@@ -147,6 +151,7 @@ class Element : public noncopyable {
   }
 
   virtual void SetBypassCrossfadeEnabled(bool enabled) = 0;
+  /// What the bypass cross-fade is about to mix: the processed block, then the delayed dry one.
   virtual void HookA(std::uint32_t frames, float** channels) = 0;
   virtual void HookB(std::uint32_t frames, float** dryChannels) = 0;
   /// As `ResetDSP`, but also resets an element that has processed nothing since its last reset.

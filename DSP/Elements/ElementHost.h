@@ -44,8 +44,11 @@ class ElementHost : public ProcessingMemoryPool, public ProcessingFFTPool {
   virtual bool IsProcessingActive() const = 0;
   /// The lock that every processing call holds. Other threads only try it.
   virtual Atomic::CriticalSection& GetProcessingMutex() = 0;
+  /// The two flags that the host hands in with each block. With the second one, elements see a stream that
+  /// begins and ends at the start of the block.
   virtual bool GetProcessFlagA() const { return false; }
   virtual bool GetProcessFlagB() const { return false; }
+  /// Reserved, like `HostHookB`: no element calls them.
   virtual void HostHookA() = 0;
   /// An element's latency changed, as that thread sees it. Elements call this in their constructors too.
   virtual void SystemDelayChanged(ElementThreadID thread) = 0;
@@ -79,6 +82,7 @@ class ElementHost : public ProcessingMemoryPool, public ProcessingFFTPool {
   struct HostPair {
     std::uint64_t first = 0, second = 0;
   };
+  /// Reserved, like `QueryHostOptional`: no element asks them.
   virtual HostPair QueryHostPair() const { return {}; }
 
   virtual void BeginParamEdit(const Element* element, const String& id) = 0;
@@ -93,6 +97,7 @@ class ElementHost : public ProcessingMemoryPool, public ProcessingFFTPool {
                            checked_value<float>& /*end*/) const {}
   virtual void GetTimeSignature(checked_value<std::uint32_t>& /*numerator*/,
                                 checked_value<std::uint32_t>& /*denominator*/) const {}
+  /// Further values of the transport, as the host gives them.
   virtual checked_value<double> GetTransportValueA() const { return {}; }
   virtual checked_value<double> GetTransportValueB() const { return {}; }
   virtual checked_value<double> GetTransportValueC() const { return {}; }

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <memory>
-
 #include "DSP/Elements/Element.h"
 #include "DSP/Elements/ElementDispatcherParam.h"
 
