@@ -41,6 +41,16 @@ TEST_P(DryDelay, MovesItsTapWithinOneFade) {
   }
 }
 
+TEST_P(DryDelay, RemembersThePastWhileItDelaysNothing) {
+  DSP::DryDelayLine line(50, 128);
+  auto output = process(line, 130);
+  for (int i = 0; i < 130; ++i) ASSERT_EQ(output[i], i);
+  line.SetDelay(50);
+  output = process(line, 200);
+  for (int i = 0; i < 200; ++i)
+    ASSERT_NEAR(output[i], 130 + i - 50 * std::min((i + 1) / 128.0, 1.0), 0.01) << i;
+}
+
 TEST_P(DryDelay, StartsFromSilenceAfterClearing) {
   DSP::DryDelayLine line(50, 128);
   line.SetDelay(20);

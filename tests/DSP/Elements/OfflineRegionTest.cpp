@@ -181,6 +181,13 @@ TEST_F(OfflineRegionTest, SilencesAStretchOfTime) {
   expectUntouchedOutside(30000 - 220, 50001 + 220);
   for (std::size_t i = 30000 + 221; i < 50001 - 221; ++i) ASSERT_EQ(m_source.audio[0][i], 0) << i;
   EXPECT_NE(m_source.audio[0][30010], 0);
+  const MemorySource original(m_source.GetLength());
+  for (int i = 0; i < 441; ++i) {
+    const double share = 0.5 + 0.5 * std::cos(std::numbers::pi * (i + 0.5) / 441);
+    const std::size_t out = 30000 - 220 + i, in = 50001 + 220 - 1 - i;
+    ASSERT_NEAR(m_source.audio[0][out], original.audio[0][out] * share, 1e-6) << i;
+    ASSERT_NEAR(m_source.audio[0][in], original.audio[0][in] * share, 1e-6) << i;
+  }
   EXPECT_EQ(m_source.settings, (std::pair<std::uint32_t, bool>{32, true}));
   EXPECT_EQ(m_source.status, std::vector<std::string>{"Running Late"});
   EXPECT_EQ(m_source.progress.front(), 0);

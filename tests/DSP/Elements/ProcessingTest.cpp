@@ -154,8 +154,45 @@ TEST_P(Bypass, TurnsBackWithoutAJump) {
   EXPECT_EQ(output.back(), -1);
 }
 
+TEST_P(Bypass, AResetSkipsTheFade) {
+  TestHost host;
+  InverterWithLatency element(&host);
+  process(element, Samples(1000, 1.0f), GetParam());
+  element.SetBoolParamValue(DSP::kUIThread, TestElement::kBypass, true);
+  element.ResetDSP();
+  Samples expected(1000, 1.0f);
+  std::fill_n(expected.begin(), InverterWithLatency::kLatency, 0.0f);
+  EXPECT_EQ(process(element, Samples(1000, 1.0f), GetParam()), expected);
+}
+
 INSTANTIATE_TEST_SUITE_P(BlockLengths, Bypass, testing::Values(1, 100, 441, 8192),
                          testing::PrintToStringParamName());
+
+TEST(ElementProcessing, SideInputsStandBehindTheMainChannels) {
+  class Difference : public DSP::ElementDispatcher {
+   public:
+    explicit Difference(DSP::ElementHost* host)
+        : ElementDispatcher(host, "Difference", DSP::ChannelConfig::Stereo, 1, 0, 1, 44100) {
+      FinishParamRegistration();
+    }
+    float** GetExtraInputs() override { return side; }
+    void ProcessStage(std::uint32_t frames, float** channels) override {
+      for (int c : {0, 1}) {
+        for (std::uint32_t i = 0; i < frames; ++i) channels[c][i] -= channels[2 + c][i];
+      }
+    }
+    float* side[2] = {};
+  };
+  TestHost host(64);  // The block is cut, and the side inputs with it.
+  Difference element(&host);
+  Samples left = noise(100, 1), right = noise(100, 2), sideLeft = left, sideRight = right;
+  element.side[0] = sideLeft.data();
+  element.side[1] = sideRight.data();
+  float* channels[] = {left.data(), right.data()};
+  element.Process(100, channels);
+  EXPECT_EQ(left, Samples(100));
+  EXPECT_EQ(right, Samples(100));
+}
 
 TEST(ElementProcessing, ALivingElementTakesAnotherLayout) {
   class Reconfigurable : public TestElement {

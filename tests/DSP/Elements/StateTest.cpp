@@ -261,6 +261,18 @@ TEST(RememberedParams, LastUntilTheNextInstance) {
   DSP::ReadPersistentParams("A/B", next, preferences);
   EXPECT_EQ(next.shown, -20);
   EXPECT_EQ(DSP::MakePersistentParamKey("%2", "a\\b", "Bool"), "Params.%2.Bool.a-b");
+
+  for (TestElement* element : {&first, &next}) {
+    for (const char* id : {"Bypass", "Mode"}) {
+      GetParamInfo(element->GetParams().at(id)).SetSerialization(DSP::ParamSerialization::Remembered);
+    }
+  }
+  first.SetBoolParamValue(DSP::kUIThread, TestElement::kBypass, true);
+  first.SetEnumParamValue(DSP::kUIThread, TestElement::kMode, 2);
+  DSP::WritePersistentParams("A/B", first, preferences);
+  DSP::ReadPersistentParams("A/B", next, preferences);
+  EXPECT_TRUE(next.bypass);
+  EXPECT_EQ(next.mode, 2u);
 }
 
 }  // namespace

@@ -28,9 +28,11 @@ class Engine : public DSP::TransformBase {
   Engine(Owner* owner, TestHost* host) : TransformBase(owner), m_set(host, {"B", "A"}) {}
   DSP::DSPSetBase* GetDSPSet() override { return &m_set; }
   DSP::ParamSetBase* GetParamSet() override { return &m_params; }
+  DSP::Element* GetInputMeter() override { return meter; }
   TestElement& Find(const char* name) { return m_set.Get(name); }
 
   bool fails = false;
+  DSP::Element* meter = nullptr;
 
  protected:
   void setAudioConfiguration(float sampleRate, DSP::ChannelConfig config) override {
@@ -113,6 +115,12 @@ TEST_F(TransformBase, TheDryPathDelaysByWhatTheHostCompensates) {
   run(1, true);
   EXPECT_EQ(left[9], 0);
   EXPECT_EQ(left[10], 1);
+  TestElement meter(&host);
+  meter.recordPieces = true;
+  engine.meter = &meter;
+  run(1001, true);
+  EXPECT_EQ(left[0], 991);
+  EXPECT_EQ(meter.pieces, std::vector<std::uint32_t>{1000}) << "meters fall while the plug-in is bypassed";
 
   process(64);
   const int resets = engine.Find("A").resets;
