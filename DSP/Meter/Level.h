@@ -102,7 +102,7 @@ class Level : public ElementDispatcher {
   bool FillChannelRecords(std::uint32_t streamIndex, std::vector<LevelResult::ChannelRecord>& records,
                           std::uint32_t readerIndex, bool force);
 
-  /// Starts to measure anew. Maxima, overs and their positions fall only with a full reset.
+  /// Starts to measure anew. Only a full reset clears maxima, overs and their positions.
   void ResetMeters(bool full);
   /// Clears the holds and maxima of a channel and the loudness maxima of its stream. `requestFull` has the
   /// next block begin with a full reset.

@@ -17,7 +17,7 @@ struct Ballistics {
   float amplitudeDecay = 0;  ///< What is left of an amplitude.
 };
 
-/// The largest power of late: it stays for the hold time and then falls.
+/// The largest recent power: it stays for the hold time and then falls.
 class HeldPower {
  public:
   void Update(float power, const Ballistics& ballistics);
@@ -38,7 +38,7 @@ class LevelChannel {
   void AddOvers(std::uint32_t count);
   void UpdateRms(float power, const Ballistics& ballistics);
 
-  /// Maxima and overs fall only with a full reset.
+  /// Only a full reset clears the maxima and the overs.
   void Reset(bool full);
   void ResetHolds();
   void ResetOvers();

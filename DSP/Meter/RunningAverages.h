@@ -24,7 +24,7 @@ class LeakyIntegrator {
 template <typename T>
 class RunningExp {
  public:
-  /// In seconds and values a second; no time follows every value at once.
+  /// `time` is in seconds, `rate` in values per second. With a time of 0 the average is the latest value.
   RunningExp(T time, T rate, T initial);
 
   void Reset() { m_state = m_initial; }

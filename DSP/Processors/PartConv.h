@@ -19,7 +19,7 @@ class PartConv : public DSP::AudioProcessor {
  public:
   PartConv();
 
-  /// The same values again only forget the past of the stream.
+  /// Setting the same values again only forgets the past of the stream.
   void Setup(int channelCount, int sampleRate, int maxBlockSize) override;
 
   /// Channel c is convolved with response c, further channels with the last one. Responses of unchanged

@@ -18,7 +18,7 @@ class TableResampler {
   /// number of zeros on either side.
   void DesignPrototype(std::uint32_t oversampling, std::uint32_t zeroCrossings, float beta);
 
-  /// The output's rate by the input's. Ratios below 1 lower the cutoff.
+  /// The output's rate divided by the input's. Ratios below 1 lower the cutoff.
   void SetRatio(float ratio);
 
   /// Writes outputs for `position`, `position` + `step` and so on to `dst[c] + dstOffset`, `count` at most:

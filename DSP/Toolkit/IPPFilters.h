@@ -6,7 +6,7 @@
 ///
 /// Filtering never allocates. One thread at a time for each state. The `Init` functions make nothing if the
 /// place for the state or the taps are null, or if there are no taps. Operations on taps and delay lines
-/// ignore null states; `Free` does so, too.
+/// ignore null states, and so does `Free`.
 namespace IPP {
 
 /// Recursive filters: one section of any order, or a cascade of sections of order 2. The taps of a section

@@ -8,8 +8,8 @@ namespace DSP {
 float LinearToDecibels(float x);
 float DecibelsToLinear(float decibels);
 
-/// The c of a smoother y += c (x - y) whose time constant is `time`, in seconds if `rate` is in Hz. 1 for no
-/// time.
+/// The c of a smoother y += c (x - y) whose time constant is `time`, in seconds if `rate` is in Hz. A time of
+/// 0 gives 1.
 float OnePoleCoefficient(float time, float rate);
 
 /// Where the largest value from `first` to `last` (inclusive) stands first; `first` for an empty range.
