@@ -43,12 +43,11 @@ PartConvNoLock::Workspace::Workspace(std::uint32_t minOrder, std::uint32_t maxOr
 PartConvNoLock::Workspace& PartConvNoLock::Workspace::operator=(const Workspace& other) {
   m_minOrder = other.m_minOrder;
   m_maxOrder = other.m_maxOrder;
-  SetPools(nullptr, nullptr, false);
+  SetPools(nullptr, nullptr);
   return *this;
 }
 
-void PartConvNoLock::Workspace::SetPools(ProcessingMemoryPool* memoryPool, ProcessingFFTPool* fftPool,
-                                         bool useHostPools) {
+void PartConvNoLock::Workspace::SetPools(ProcessingMemoryPool* memoryPool, ProcessingFFTPool* fftPool) {
   m_memoryPool = memoryPool;
   m_fftPool = fftPool;
   if (memoryPool) {
@@ -57,7 +56,7 @@ void PartConvNoLock::Workspace::SetPools(ProcessingMemoryPool* memoryPool, Proce
     time.resize(std::size_t{2} << m_maxOrder);
     spectrum.resize(BinCount(2u << m_maxOrder));
   }
-  PrepareFFTs(fftPool && useHostPools ? *fftPool : *m_localFFTPool, m_minOrder, m_maxOrder);
+  PrepareFFTs(GetFFTPool(), m_minOrder, m_maxOrder);
 }
 
 std::uint32_t PartConvNoLock::Workspace::GetScratchBytes() const {
@@ -107,7 +106,7 @@ PartConvNoLock::PartConvNoLock(std::uint32_t maxLength, std::uint32_t channelCou
       m_maxPartitionSize(1u << maxOrder),
       m_irSpectra(irCount),
       m_fdl(channelCount) {
-  m_workspace.SetPools(memoryPool, fftPool, useHostPools);
+  m_workspace.SetPools(memoryPool, fftPool);
   // Makes all lists as long as they may get; later ones fit into them.
   Repartition(maxLength);
   const float impulse = 1;
@@ -185,7 +184,7 @@ void PartConvNoLock::Reset() {
 }
 
 void PartConvNoLock::SetHostPools(ProcessingMemoryPool* memoryPool, ProcessingFFTPool* fftPool) {
-  m_workspace.SetPools(memoryPool, fftPool, true);
+  m_workspace.SetPools(memoryPool, fftPool);
 }
 
 void PartConvNoLock::PrepareFFTs(ProcessingFFTPool& fftPool, std::uint32_t minOrder, std::uint32_t maxOrder) {

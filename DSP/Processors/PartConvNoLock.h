@@ -21,7 +21,7 @@ namespace DSP {
 ///
 /// One thread at a time; processing takes no lock and allocates nothing. Scratch memory and FFTs may come
 /// from a host's pools. These must outlive the convolver and belong to the thread that uses it;
-/// `useHostPools` tells whether the calling thread may use the FFTs, too.
+/// `useHostPools` tells whether the calling thread may run their FFTs, too.
 class PartConvNoLock {
  public:
   /// Passes its input through until a response is set. Responses of up to `maxLength` samples don't allocate
@@ -76,11 +76,11 @@ class PartConvNoLock {
    public:
     Workspace(std::uint32_t minOrder, std::uint32_t maxOrder);
     Workspace(const Workspace& other) : Workspace(other.m_minOrder, other.m_maxOrder) {
-      SetPools(nullptr, nullptr, false);
+      SetPools(nullptr, nullptr);
     }
     Workspace& operator=(const Workspace& other);
 
-    void SetPools(ProcessingMemoryPool* memoryPool, ProcessingFFTPool* fftPool, bool useHostPools);
+    void SetPools(ProcessingMemoryPool* memoryPool, ProcessingFFTPool* fftPool);
     std::uint32_t GetScratchBytes() const;
     ProcessingMemoryPool* GetMemoryPool() const { return m_memoryPool; }
     ProcessingFFTPool* GetHostFFTPool() const { return m_fftPool; }

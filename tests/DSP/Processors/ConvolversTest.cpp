@@ -214,6 +214,21 @@ TEST(PartConvNoLock, WorksOnHostPoolsAndCopiesWithoutThem) {
   expectConvolution(second, input, taps[1]);
 }
 
+TEST(PartConvNoLock, FindsItsFFTsReadyWhoeverRunsThem) {
+  const Samples input = noise(3000), taps = response(900);
+  const float* const responses[] = {taps.data()};
+  for (bool useHostPools : {true, false}) {
+    TestHost host;
+    DSP::PartConvNoLock conv(900, 1, 1, 6, 8, &host, useHostPools);
+    conv.SetImpulseResponse(900, responses, false, useHostPools);
+    Samples output = input;
+    const AllocationCounter allocations;
+    conv.ProcessMono(3000, output.data());
+    EXPECT_EQ(allocations.Count(), 0u) << useHostPools;
+    expectConvolution(output, input, taps);
+  }
+}
+
 TEST(PartConvNoLock, NewResponseOfTheSameLengthKeepsThePastOnRequest) {
   const Samples ones(300, 1), twos(300, 2);
   for (bool keep : {true, false}) {
