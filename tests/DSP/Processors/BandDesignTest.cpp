@@ -37,6 +37,10 @@ TEST(BandDesign, BandFiltersHaveTheirGains) {
   EXPECT_NEAR(gainAt(pass, 2, 1000), 0, 1e-6);
   EXPECT_NEAR(gainAt(pass, 2, 500), -7.85, 0.01);
   EXPECT_NEAR(gainAt(pass, 2, 2000), -7.93, 0.01);
+  // The edges lie where f / 1000 - 1000 / f is the bandwidth.
+  DSP::SetBandpass4Taps(pass, kRate, 1000, 0.7071, 0.5);
+  EXPECT_NEAR(gainAt(pass, 2, 1280.8), -3.01, 0.05);
+  EXPECT_NEAR(gainAt(pass, 2, 780.8), -3.01, 0.05);
 }
 
 TEST(BandDesign, FlatShelfPassesEverything) {

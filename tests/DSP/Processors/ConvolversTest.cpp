@@ -214,6 +214,20 @@ TEST(PartConvNoLock, WorksOnHostPoolsAndCopiesWithoutThem) {
   expectConvolution(second, input, taps[1]);
 }
 
+TEST(PartConvNoLock, InPlaceTheFirstSetIsAlsoTheInput) {
+  const Samples input = noise(1000), taps[] = {response(300, 3), response(300, 4)};
+  const float* const responses[] = {taps[0].data(), taps[1].data()};
+  DSP::PartConvNoLock conv(300, 1, 2, 6, 8, nullptr, nullptr, false);
+  conv.SetImpulseResponse(300, responses, false, false);
+  Samples first = input, second(1000);
+  float* const firstSet[] = {first.data()};
+  float* const secondSet[] = {second.data()};
+  float* const* const sets[] = {firstSet, secondSet};
+  conv.ProcessInPlace(1000, sets);
+  expectConvolution(first, input, taps[0]);
+  expectConvolution(second, input, taps[1]);
+}
+
 TEST(PartConvNoLock, FindsItsFFTsReadyWhoeverRunsThem) {
   const Samples input = noise(3000), taps = response(900);
   const float* const responses[] = {taps.data()};
