@@ -8,8 +8,15 @@ PluginUICodeToken::PluginUICodeToken(std::shared_ptr<Atomic::CriticalSection> se
     : m_section(std::move(section)), m_instance(instance) {}
 
 void PluginUICodeToken::detach() {
-  Atomic::ScopedLock lock(*m_section);
+  // One lock after the other: a host that is being told may call the instance, which takes its section.
+  { Atomic::ScopedLock codeIsLeft(*m_section); }
+  Atomic::ScopedLock hostIsTold(m_noticeLock);
   m_instance = nullptr;
+}
+
+void PluginUICodeToken::tellHost(void (PluginCore::*notice)()) {
+  Atomic::ScopedLock lock(m_noticeLock);
+  if (m_instance != nullptr) (m_instance->*notice)();
 }
 
 void PluginUICodeToken::setHooks(std::function<void()> enter, std::function<void()> leave) {
@@ -18,7 +25,7 @@ void PluginUICodeToken::setHooks(std::function<void()> enter, std::function<void
 }
 
 void PluginUICodeToken::enter() {
-  if (PluginCore* instance = m_instance) instance->sendUICodeEntered();
+  tellHost(&PluginCore::sendUICodeEntered);
   m_section->Lock();
   if (m_enterHook) m_enterHook();
   m_hostCalls = 0;
@@ -29,7 +36,7 @@ void PluginUICodeToken::leave() {
   m_entered = false;
   if (m_leaveHook) m_leaveHook();
   m_section->Unlock();
-  if (PluginCore* instance = m_instance) instance->sendUICodeLeft();
+  tellHost(&PluginCore::sendUICodeLeft);
 }
 
 void PluginUICodeToken::beginHostCall() {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -20,8 +19,8 @@ class PluginUICodeToken : public UI::CanvasUICodeToken {
 
   Atomic::CriticalSection* getCriticalSection() override { return m_section.get(); }
 
-  /// The instance is about to go, and is never called again. On any thread; waits until user-interface code
-  /// on another thread has been left.
+  /// The instance is about to go, and is never called again. On any thread; waits until the main thread has
+  /// left the user-interface code that it runs and has told the host.
   void detach();
 
   /// Stand around every call to the host. A host that is called by user-interface code may call back: the
@@ -37,8 +36,11 @@ class PluginUICodeToken : public UI::CanvasUICodeToken {
   void leave() override;
 
  private:
+  void tellHost(void (PluginCore::*notice)());
+
   const std::shared_ptr<Atomic::CriticalSection> m_section;
-  std::atomic<PluginCore*> m_instance;
+  Atomic::CriticalSection m_noticeLock{"PluginUICodeToken Notices"};  // guards `m_instance`
+  PluginCore* m_instance;
   uint32_t m_hostCalls = 0;  // under way
   bool m_entered = false;
   std::function<void()> m_enterHook;

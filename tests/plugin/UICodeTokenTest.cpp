@@ -2,7 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <chrono>
+#include <functional>
 #include <string>
+#include <thread>
 
 #include "tests/plugin/FakePlugin.h"
 
@@ -47,6 +51,33 @@ TEST(UICodeToken, OutlivesItsInstance) {
     if (isFree) section->Unlock();
   }).join();
   EXPECT_TRUE(isFree);
+}
+
+std::function<void()> whenLeft;
+
+uint32_t runWhenLeft(uint32_t, uint32_t operation, uint32_t, uint64_t, void*) {
+  if (operation == kHostUICodeLeft) whenLeft();
+  return 0;
+}
+
+/// Who detaches the token destroys the instance next.
+TEST(UICodeToken, DetachingWaitsForTheMainThread) {
+  FakePlugin plugin(runWhenLeft);
+  PluginUICodeToken token(plugin.GetThreadController().GetCriticalSection(kPluginThreadUI), &plugin);
+  std::atomic<bool> detached = false;
+  const auto expectWaiting = [&] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    EXPECT_FALSE(detached);
+  };
+  whenLeft = expectWaiting;
+  token.retain();
+  std::thread other([&] {
+    token.detach();
+    detached = true;
+  });
+  expectWaiting();
+  token.release();
+  other.join();
 }
 
 TEST(UICodeToken, ItsHooksStandAsideForTheHost) {
