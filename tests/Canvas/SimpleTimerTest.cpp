@@ -135,6 +135,7 @@ TEST(SimpleTimerTest, MayDieOnAnotherThread) {
     std::thread other([&] {
       std::this_thread::sleep_for(std::chrono::microseconds(300 * round));
       Atomic::ScopedLock lock(token->section);  // a call that waits for it must not be waited for
+      std::this_thread::sleep_for(std::chrono::milliseconds(2));
       timer.reset();
       calls = -1;
       done = true;

@@ -139,6 +139,18 @@ TEST_F(Program, WritesTheKindOfFileThatItsNameAsksFor) {
   }
 }
 
+TEST_F(Program, ReplacesAFileWhereItLiesAndKeepsItsRights) {
+  writeTone("in.wav", SF_FORMAT_WAV | SF_FORMAT_PCM_16);
+  fs::create_directory("elsewhere");
+  std::ofstream("elsewhere/old.wav") << "old";
+  fs::permissions("elsewhere/old.wav", fs::perms(0640));
+  fs::create_symlink("elsewhere/old.wav", "link.wav");
+  ASSERT_EQ(run("in.wav link.wav").status, 0);
+  EXPECT_TRUE(fs::is_symlink("link.wav"));
+  EXPECT_EQ(read("elsewhere/old.wav"), read("in.wav"));
+  EXPECT_EQ(fs::status("elsewhere/old.wav").permissions(), fs::perms(0640));
+}
+
 TEST_F(Program, ReadsWholeFilesThatDoNotTellTheirLength) {
   const std::vector<int> before = writeTone("stream.flac", SF_FORMAT_FLAC | SF_FORMAT_PCM_16);
   replaceBytes("stream.flac", 22, std::string(4, '\0'));

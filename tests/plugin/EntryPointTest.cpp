@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cstdio>
 #include <cstring>
+#include <latch>
 #include <memory>
 #include <stdexcept>
 #include <utility>
@@ -152,12 +153,15 @@ TEST(EntryPoint, AudioGoesOnWhileANewConfigurationWaitsForAnOpenMenu) {
   EXPECT_TRUE(configured);
 }
 
-/// Asks for a flush, a settle and a new configuration from inside its callback.
+/// Asks for a flush, a settle and a new configuration from inside its callback. The delay is answered at
+/// once, which must not set off what waits.
 uint32_t askFromCallback(uint32_t, uint32_t, uint32_t, uint64_t context, void*) {
   auto& plugin = *reinterpret_cast<FakePlugin*>(context);
   plugin.heldSections = kNo;
   uint64_t record = 0;
-  for (uint32_t operation : {19u, 20u, 17u}) EXPECT_EQ(call(operation, 1, &plugin, &record), 0u);
+  for (const auto& [operation, side] : {std::pair(19u, 1u), {20u, 1u}, {18u, 0u}, {17u, 1u}}) {
+    EXPECT_EQ(call(operation, side, &plugin, &record), 0u);
+  }
   return 0;
 }
 
@@ -184,8 +188,10 @@ TEST(EntryPoint, TakingBothSectionsDeadlocksInNoOrder) {
   const auto processing = threads.GetCriticalSection(0);
   const auto ui = threads.GetCriticalSection(1);
   int counter = 0;  // guarded by both sections
-  const auto run = [](auto step) {
-    return std::thread([step] {
+  std::latch start(4);
+  const auto run = [&start](auto step) {
+    return std::thread([&start, step] {
+      start.arrive_and_wait();
       for (int i = 0; i < 5000; ++i) step();
     });
   };
@@ -200,7 +206,10 @@ TEST(EntryPoint, TakingBothSectionsDeadlocksInNoOrder) {
         Atomic::ScopedLock editor(*ui);
         countInBoth();
       }),
-      run([&] { Atomic::ScopedLock audio(*processing); }),
+      run([&] {
+        Atomic::ScopedLock audio(*processing);
+        std::this_thread::yield();
+      }),
   };
   for (std::thread& worker : workers) worker.join();
   EXPECT_EQ(counter, 15000);

@@ -59,7 +59,7 @@ TEST(PluginFiles, AChangedResourceAsksTheHostForANewInstance) {
   folder.write("reinstantiate.txt", "UI/a.txt\r\n\r\n\nUI/b.txt\n");
   const std::string watched = folder.write("UI/b.txt", "old");
   auto instance = std::make_unique<TestInstance>();
-  TestInstance second;
+  TestInstance second, third;
   instance->plugin().SetResourceOverridePath(folder.path().c_str());
   EXPECT_STREQ(ResourceManager::Instance().GetOverrideFolder()->CStr(), (folder / "").c_str());
 
@@ -70,7 +70,8 @@ TEST(PluginFiles, AChangedResourceAsksTheHostForANewInstance) {
   TestInstance::pump(0.25);
   EXPECT_EQ(instance->notices, Notices{"property 800523BB"});
 
-  // The older instance leaves the setting of the other one alone.
+  // An instance that still knows the old setting doesn't write it back.
+  third.destroy();
   Util::ConfigFile preferences("com.quibron.audioplugins.Tarvo");
   EXPECT_STREQ(preferences.GetString("ResourceOverridePath", "").CStr(), folder.path().c_str());
   second.plugin().SetResourceOverridePath("");

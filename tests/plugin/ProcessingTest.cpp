@@ -339,7 +339,9 @@ TEST(Configuration, KeepsEverySavedValueOfTheProduct) {
 
   // Each pair of parameters meets in all combinations of their ends.
   for (uint32_t pattern = 0; pattern < 14; ++pattern) {
-    for (uint32_t i = 0; i < count.count; ++i) {
+    // From the last to the first, against the order in which a state is restored: so each keeps its own value
+    // here, and would lose it there to one that sets it.
+    for (uint32_t i = count.count; i-- > 0;) {
       const bool high = (i >> pattern / 2 & 1) == pattern % 2;
       PluginValueRecord record{i, high ? infos[i].maximum : infos[i].minimum};
       instance.call(kPluginSetElementParamValue, 1, &record);

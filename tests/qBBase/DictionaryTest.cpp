@@ -221,6 +221,13 @@ TEST(DictionaryReaderJSON, PassesOverWhatItDoesNotKnow) {
   EXPECT_EQ(read(entry("Int", "/* two */ 2 // and no more\n")).calls, "bool first=true\nint x=2\n");
 }
 
+TEST(JSONText, ComesBackAsItWas) {
+  const std::string text = "{\n   \"a\" : [ 1, [], [ -2.5, \"x\" ], {} ],\n   \"b\" : null\n}\n";
+  Json::Value value;
+  ASSERT_TRUE(Util::ParseJSON(text, value));
+  EXPECT_EQ(Util::StyledJSON(value), text);
+}
+
 TEST(Dictionary, TreesConvertToTextAndBack) {
   Util::Dictionary inner;
   inner["bytes"] = std::vector<uint8_t>{1, 2, 3};

@@ -4,6 +4,7 @@
 #include <sys/resource.h>
 
 #include <atomic>
+#include <chrono>
 #include <functional>
 #include <mutex>
 #include <set>
@@ -93,6 +94,16 @@ TEST(TaskQueueTest, LoopsCoverEveryIndexOnce) {
     for (auto& count : calls) ASSERT_EQ(count, 1);
     EXPECT_THROW(queue.ParallelFor(2, boost::function<void(unsigned)>()), std::runtime_error);
   }
+}
+
+TEST(TaskQueueTest, LoopsWaitForTheirLastCall) {
+  TaskQueue queue(false);
+  std::atomic<int> done = 0;
+  queue.ParallelFor(20, [&](unsigned index) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(index % 5));
+    ++done;
+  });
+  EXPECT_EQ(done, 20);
 }
 
 TEST(TaskQueueTest, WaitsForItsTasks) {

@@ -11,6 +11,7 @@ namespace {
 
 constexpr unsigned kLatency = 100;
 constexpr unsigned kParamCount = 3;
+constexpr unsigned kStateVersion = 7;
 
 struct Param {
   const char* name;
@@ -68,7 +69,7 @@ class PluginCore {
         std::memcpy(state.buffer, m_values, sizeof m_values);
         break;
       default:
-        state.failed = state.size != sizeof m_values;
+        state.failed = state.size != sizeof m_values || state.version != kStateVersion;
         if (!state.failed) std::memcpy(m_values, state.buffer, sizeof m_values);
     }
   }
@@ -85,6 +86,7 @@ extern "C" __attribute__((visibility("default"))) uint32_t PluginCoreCallback(ui
   switch (operation) {
     case kPluginDescribe:
       *static_cast<PluginDescribeRecord*>(record)->description = {};
+      static_cast<PluginDescribeRecord*>(record)->description->stateVersion = kStateVersion;
       break;
     case kPluginCreate: {
       const auto& request = *static_cast<PluginCreateRecord*>(record);

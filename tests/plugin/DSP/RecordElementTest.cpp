@@ -157,6 +157,18 @@ TEST_F(RecordElement, MixesToMonoAndServesEveryLayout) {
   }
 }
 
+/// A faster record has shorter revolutions, in which some places no longer exist.
+TEST_F(RecordElement, KeepsItsScratchesAtAnotherSpeed) {
+  for (int record = 0; record < 10; ++record) {
+    const auto revolution = static_cast<std::size_t>(kRate * 60 / 78) + 1;
+    play(ChannelConfig::Mono, Samples(revolution), 512, [](Tarvo& element) {
+      set(element, Tarvo::kScratchPercent, 10.0f);
+      set(element, Tarvo::kRpmType, 2u);
+    });
+    EXPECT_TRUE(m_element->GetScratchLightState()) << record;
+  }
+}
+
 TEST_F(RecordElement, SwitchesToMonoWithoutAClick) {
   play(ChannelConfig::Stereo, Samples(441), 441, [](Tarvo&) {});
   m_host.processing = true;
