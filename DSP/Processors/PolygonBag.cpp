@@ -7,12 +7,6 @@ namespace {
 
 /// Cross products up to this size count as 0.
 constexpr double kCollinear = 1e-8;
-/// Positions on the sweep line that differ by less are a near tie.
-constexpr double kNearTie = 1e-9;
-
-bool isFlat(double crossProduct) {
-  return crossProduct >= -kCollinear && crossProduct <= kCollinear;
-}
 
 void include(value_range<double>& axis, double value) {
   if (std::isnan(value)) return;
@@ -133,8 +127,10 @@ bool IsBetween(const FloatPoint& a, const FloatPoint& b, const FloatPoint& c) {
 
 char IntersectSegments(FloatPoint* meet, const FloatPoint& a0, const FloatPoint& a1, const FloatPoint& b0,
                        const FloatPoint& b1) {
-  const double denominator =
-      a0.x * (b1.y - b0.y) + a1.x * (b0.y - b1.y) + b1.x * (a1.y - a0.y) + b0.x * (a0.y - a1.y);
+  // Products of differences alone: those of whole coordinates would lose the digits of short segments.
+  const FloatPoint a{a1.x - a0.x, a1.y - a0.y};
+  const FloatPoint b{b1.x - b0.x, b1.y - b0.y};
+  const double denominator = a.x * b.y - a.y * b.x;
   if (denominator == 0) return IntersectParallelSegments(meet, a0, a1, b0, b1);
 
   if (a0 == b0 || a0 == b1) {
@@ -147,8 +143,8 @@ char IntersectSegments(FloatPoint* meet, const FloatPoint& a0, const FloatPoint&
   }
 
   // How far along each segment the lines meet, 0 to 1.
-  const double alongA = a0.x * (b1.y - b0.y) + b0.x * (a0.y - b1.y) + b1.x * (b0.y - a0.y);
-  const double alongB = -(a0.x * (b0.y - a1.y) + a1.x * (a0.y - b0.y) + b0.x * (a1.y - a0.y));
+  const double alongA = CrossProduct(b0, b1, a0);
+  const double alongB = -CrossProduct(a0, a1, b0);
   const double s = alongA / denominator;
   const double t = alongB / denominator;
   if (!(0 < s && s < 1 && 0 < t && t < 1)) {
@@ -167,11 +163,12 @@ char IntersectSegments(FloatPoint* meet, const FloatPoint& a0, const FloatPoint&
     return 'v';
   }
 
-  // Each coordinate comes from the segment that extends less along it, which loses the least.
-  const FloatPoint a{a1.x - a0.x, a1.y - a0.y};
-  const FloatPoint b{b1.x - b0.x, b1.y - b0.y};
-  *meet = {b.x * b.x > a.x * a.x ? a0.x + s * a.x : b0.x + t * b.x,
-           b.y * b.y > a.y * a.y ? a0.y + s * a.y : b0.y + t * b.y};
+  // Both coordinates come from one segment: the point would lie beside two that are almost parallel if each
+  // came from another. The more level one loses the least of y, and an upright one knows its x.
+  *meet = std::abs(a.y) < std::abs(b.y) ? FloatPoint{a0.x + s * a.x, a0.y + s * a.y}
+                                        : FloatPoint{b0.x + t * b.x, b0.y + t * b.y};
+  if (a.x == 0) meet->x = a0.x;
+  if (b.x == 0) meet->x = b0.x;
   return '1';
 }
 
@@ -210,110 +207,4 @@ void CountLoopCrossings(const EdgeLoop& loop, std::int32_t& counter, double x, d
     const bool isAbove = p.y > y && q.y > y;
     if (isAbove || (y - left.y) * (right.x - left.x) - (right.y - left.y) * (x - left.x) < 0) ++counter;
   }
-}
-
-namespace {
-
-/// An edge as the sweep sees it: it enters at its high end and leaves at its low end.
-struct SweptEdge {
-  FloatPoint high;
-  FloatPoint low;
-  const FloatPoint* pinned;
-
-  SweptEdge(const SweepContext& context, const EdgeRef& edge) {
-    const FloatPoint& first = context.loops.FirstPoint(edge);
-    const FloatPoint& second = context.loops.SecondPoint(edge);
-    const bool isDownward = second.y < first.y || (second.y == first.y && second.x >= first.x);
-    high = isDownward ? first : second;
-    low = isDownward ? second : first;
-    const auto pin = context.pinnedPoints.find(edge);
-    pinned = pin == context.pinnedPoints.end() ? nullptr : &pin->second;
-  }
-
-  /// Where it crosses the sweep line.
-  double positionAt(const FloatPoint& sweepPoint) const {
-    if (pinned && pinned->y == sweepPoint.y) return pinned->x;
-    if (low.y == high.y) return sweepPoint.x;
-    return high.x + (sweepPoint.y - high.y) * (low.x - high.x) / (low.y - high.y);
-  }
-};
-
-/// Positive when `p`, seen from `origin`, lies counter-clockwise of `q`.
-double turn(const FloatPoint& origin, const FloatPoint& p, const FloatPoint& q) {
-  return (p.y - origin.y) * (q.x - origin.x) - (q.y - origin.y) * (p.x - origin.x);
-}
-
-bool areCollinear(const SweptEdge& a, const SweptEdge& b) {
-  if (!isFlat(turn(a.high, b.low, b.high))) return false;
-  return a.low == b.low || (isFlat(turn(a.low, b.low, b.high)) && isFlat(turn(b.low, a.low, a.high)));
-}
-
-/// Collinear edges: by upper ends, then lower ends, then references.
-bool isCollinearBefore(const SweptEdge& a, const SweptEdge& b, bool referenceOrder) {
-  if (a.high != b.high) return IsSweptBefore(a.high, b.high);
-  if (a.low != b.low) return IsSweptBefore(a.low, b.low);
-  return referenceOrder;
-}
-
-}  // namespace
-
-bool SweepOrder(const SweepContext& context, const EdgeRef& refA, const EdgeRef& refB) {
-  if (refA == refB) return false;
-  const SweptEdge a(context, refA);
-  const SweptEdge b(context, refB);
-  const FloatPoint& sweep = context.sweepPoint;
-  const double positionA = a.positionAt(sweep);
-  const double positionB = b.positionAt(sweep);
-  if (std::min(positionA, positionB) + kNearTie < std::max(positionA, positionB))
-    return positionA < positionB;
-
-  const bool referenceOrder = refA < refB;
-  if (areCollinear(a, b)) return isCollinearBefore(a, b, referenceOrder);
-
-  FloatPoint meet;
-  if (a.pinned && b.pinned && *a.pinned == *b.pinned) {
-    meet = *a.pinned;
-  } else if (!IntersectEdges(context.loops, refA, refB, &meet)) {
-    return positionA == positionB ? referenceOrder : positionA < positionB;
-  }
-
-  if (meet == a.low || meet == b.low) {
-    // One of them ends there: what counts is how they run above.
-    const double side = turn(meet, a.high, b.high);
-    return isFlat(side) ? referenceOrder : side > 0;
-  }
-  const double side = turn(meet, b.low, a.low);
-  if (side >= -kNearTie && side <= kNearTie) return referenceOrder;
-  const bool isMeetingAhead = IsSweptBefore(sweep, meet);
-  return isMeetingAhead ? side < 0 : side > 0;
-}
-
-bool IntersectEdges(const OperandLoops& loops, EdgeRef a, EdgeRef b, FloatPoint* meet) {
-  if (b < a) std::swap(a, b);
-  const char code = IntersectSegments(meet, loops.FirstPoint(a), loops.SecondPoint(a), loops.FirstPoint(b),
-                                      loops.SecondPoint(b));
-  return code != '0' && code != '?';
-}
-
-char ClassifyEdge(std::int32_t loop, char insideDrawn, char insideBag, PolygonBag::SetOp operation) {
-  const bool isOfBag = loop >= 0;
-  const char own = isOfBag ? insideBag : insideDrawn;
-  const char other = isOfBag ? insideDrawn : insideBag;
-  const auto isKnown = [](char flag) { return flag == 'Y' || flag == 'N'; };
-  switch (operation) {
-    case PolygonBag::Intersection:
-      if (other != 'Y') return 'I';
-      return own == 'Y' ? 'L' : 'R';
-    case PolygonBag::Union:
-      if (!isKnown(own) || other != 'N') return 'I';
-      return own == 'Y' ? 'L' : 'R';
-    case PolygonBag::Subtraction:
-      if (!isKnown(own) || !isKnown(other)) return 'I';
-      // The bag bounds what remains from within, the drawn outlines cut it from without.
-      if (isOfBag) return other == 'Y' ? 'I' : own == 'Y' ? 'L' : 'R';
-      return other == 'N' ? 'I' : own == 'Y' ? 'R' : 'L';
-    case PolygonBag::ExclusiveOr:
-      return insideDrawn != insideBag ? 'L' : 'R';
-  }
-  return 'I';
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <map>
 #include <memory>
 #include <vector>
 
@@ -101,15 +100,16 @@ class PolygonBag {
   void ScanColumnsOnce(std::vector<SpanLine>& columns) const;
 
   /// Combines the bag with the area within `drawnVertices`, outlines that may cross themselves and each other
-  /// and needn't be closed; they are closed during the call and then restored.
+  /// and needn't be closed. Without a drawn outline, or with fewer than three points in the last one, `Union`
+  /// and `Subtraction` copy the bag and the others give nothing.
   ///
-  /// The result may be the bag itself. Its outer loops run counter-clockwise and its holes clockwise; every
-  /// loop holds its bottom point twice in a row. Without a drawn outline, or with fewer than three points in
-  /// the last one, `Union` and `Subtraction` copy the bag and the others give nothing.
+  /// The result may be the bag itself. Its outer loops run counter-clockwise and its holes clockwise, each
+  /// from its top; every loop holds its bottom point twice in a row, which has to go before the next
+  /// operation on the result. What is thinner than a ten-billionth of the whole is left out.
   ///
-  /// False when rounding or repeated points in the bag lead to a contradiction; the result is then as before.
-  /// Edges that come closer than 1e-8 count as touching, so coordinates should be neither tiny nor huge.
-  bool SimplifyAndApplyOperation(std::vector<EdgeLoop>& drawnVertices, SetOp currentOp,
+  /// False when a coordinate isn't finite, when a loop of the bag repeats a point or isn't closed, or, hardly
+  /// ever, when rounding leads to a contradiction; the result is then as before.
+  bool SimplifyAndApplyOperation(const std::vector<EdgeLoop>& drawnVertices, SetOp currentOp,
                                  PolygonBag& result) const;
 
   /// Compares lists and points, not the bounds.
@@ -172,9 +172,6 @@ char IntersectParallelSegments(FloatPoint* meet, const FloatPoint& a0, const Flo
 /// Adds to `counter` how often the ray from (x, y) straight up crosses the loop.
 void CountLoopCrossings(const EdgeLoop& loop, std::int32_t& counter, double x, double y);
 
-// The sweep of the set operations: a horizontal line that comes down through the edges of both operands and,
-// at one height, goes from left to right.
-
 /// Names the edge from point `vertex` of a loop to the next one. Loops from 0 on are the bag's; -1 is the
 /// first drawn loop, -2 the second.
 struct EdgeRef {
@@ -198,29 +195,7 @@ struct OperandLoops {
   const FloatPoint& SecondPoint(const EdgeRef& edge) const { return LoopOf(edge)[edge.vertex + 1]; }
 };
 
-using PinnedPoints = std::map<EdgeRef, FloatPoint>;
-
-struct SweepContext {
-  /// Where the sweep stands.
-  FloatPoint sweepPoint;
-  /// Where each edge on the sweep line was last seen exactly. Rounding would place it beside that point.
-  const PinnedPoints& pinnedPoints;
-  OperandLoops loops;
-};
-
 /// Whether the sweep meets `a` before `b`: a point further up, or as high and further left.
 inline bool IsSweptBefore(const FloatPoint& a, const FloatPoint& b) {
   return a.y > b.y || (a.y == b.y && a.x < b.x);
 }
-
-/// Whether `a` crosses the sweep line to the left of `b`. Near ties are decided by how the edges run, so the
-/// order of two crossing edges changes exactly at their crossing.
-bool SweepOrder(const SweepContext& context, const EdgeRef& a, const EdgeRef& b);
-
-/// Whether two edges meet, and where. The point is the same, to the bit, whichever edge comes first.
-bool IntersectEdges(const OperandLoops& loops, EdgeRef a, EdgeRef b, FloatPoint* meet);
-
-/// On which side of an edge the result of an operation lies: 'L' when the edge is a left boundary of it, 'R'
-/// when it is a right boundary, 'I' when it is none. The flags, 'Y' or 'N', tell whether the face to the
-/// right of the edge lies inside the operands.
-char ClassifyEdge(std::int32_t loop, char insideDrawn, char insideBag, PolygonBag::SetOp operation);

@@ -78,59 +78,12 @@ TEST(PolygonBag, IntersectsSegments) {
   }
 }
 
-TEST(PolygonBag, OrdersEdgesAlongTheSweep) {
-  // Two crossing edges, one ending on a third, two horizontal ones.
-  const std::vector<EdgeLoop> drawn = {
-      {{0, 4}, {4, 0}}, {{4, 4}, {0, 0}}, {{2, 2}, {9, 0}}, {{0, 3}, {5, 3}}, {{1, 3}, {6, 3}}};
-  const PolygonBag bag;
-  PinnedPoints pinned;
-  const EdgeRef falling{-1, 0}, rising{-2, 0}, upper{-4, 0}, lower{-5, 0};
-  const auto isBefore = [&](FloatPoint at, EdgeRef a, EdgeRef b) {
-    const SweepContext context{at, pinned, {drawn, bag}};
-    EXPECT_FALSE(SweepOrder(context, a, a));
-    EXPECT_NE(SweepOrder(context, a, b), SweepOrder(context, b, a));
-    return SweepOrder(context, a, b);
-  };
-  EXPECT_TRUE(isBefore({0, 3}, falling, rising));
-  EXPECT_TRUE(isBefore({1, 2}, falling, rising)) << "the crossing lies ahead";
-  EXPECT_FALSE(isBefore({2, 2}, falling, rising)) << "the crossing is reached";
-  EXPECT_FALSE(isBefore({0, 1}, falling, rising));
-  EXPECT_TRUE(isBefore({1, 3}, upper, lower)) << "collinear: by the upper end";
-
-  FloatPoint meet, same;
-  const OperandLoops loops{drawn, bag};
-  EXPECT_TRUE(IntersectEdges(loops, falling, rising, &meet));
-  EXPECT_TRUE(IntersectEdges(loops, rising, falling, &same));
-  EXPECT_EQ(meet, same);
-}
-
-TEST(PolygonBag, ClassifiesEdgesByTheAreasBesideThem) {
-  const auto isInside = [](bool drawn, bool bag, std::uint32_t operation) {
-    switch (operation) {
-      case PolygonBag::Intersection:
-        return drawn && bag;
-      case PolygonBag::Union:
-        return drawn || bag;
-      case PolygonBag::Subtraction:
-        return bag && !drawn;
-      default:
-        return drawn != bag;
-    }
-  };
-  for (std::uint32_t operation = 0; operation < 4; ++operation) {
-    for (int flags = 0; flags < 8; ++flags) {
-      const bool drawn = flags & 1, bag = flags & 2, isOfBag = flags & 4;
-      const bool right = isInside(drawn, bag, operation);
-      const bool left = isInside(drawn != !isOfBag, bag != isOfBag, operation);
-      const char expected = right == left ? 'I' : right ? 'L' : 'R';
-      EXPECT_EQ(
-          ClassifyEdge(isOfBag ? 0 : -1, drawn ? 'Y' : 'N', bag ? 'Y' : 'N', PolygonBag::SetOp(operation)),
-          expected)
-          << operation << ", " << flags;
-    }
-  }
-  EXPECT_EQ(ClassifyEdge(0, 'Y', 'Y', PolygonBag::SetOp(4)), 'I');
-  EXPECT_EQ(ClassifyEdge(-1, 'X', 'X', PolygonBag::Union), 'I');
+TEST(PolygonBag, CrossesAlmostParallelSegmentsOnBothOfThem) {
+  const FloatPoint a0{0.1, 0.3}, a1{50.3, 50.7}, b0{0.1 + 1e-11, 0.3}, b1{50.3 - 1e-11, 50.7 + 1e-11};
+  FloatPoint meet;
+  ASSERT_EQ(IntersectSegments(&meet, a0, a1, b0, b1), '1');
+  EXPECT_NEAR(CrossProduct(a0, a1, meet), 0, 1e-11);
+  EXPECT_NEAR(CrossProduct(b0, b1, meet), 0, 1e-11);
 }
 
 TEST(DrawnPath, GrowsWithoutRepeats) {
