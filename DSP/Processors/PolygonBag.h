@@ -8,6 +8,7 @@
 #include "qBBase/Util/value_range.h"
 
 class ColumnScanner;
+class String;
 struct SpanLine;
 
 /// A point of the plane. In regions of audio, x is a time in samples and y a frequency in Hz; the geometry
@@ -111,6 +112,10 @@ class PolygonBag {
   /// ever, when rounding leads to a contradiction; the result is then as before.
   bool SimplifyAndApplyOperation(const std::vector<EdgeLoop>& drawnVertices, SetOp currentOp,
                                  PolygonBag& result) const;
+
+  /// C++ source that rebuilds the bag and the drawn outlines and applies a `SetOp` to them, to replay an
+  /// operation elsewhere.
+  String WriteReproduction(const std::vector<EdgeLoop>& drawnVertices, std::uint32_t operation) const;
 
   /// Compares lists and points, not the bounds.
   bool operator==(const PolygonBag& other) const {
