@@ -1,7 +1,6 @@
 #include "plugin/Plugin.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "Canvas/UI/SimpleTimer.h"
 #include "DSP/Elements/RememberedParams.h"
@@ -9,6 +8,7 @@
 #include "plugin/PluginDefinition.h"
 #include "plugin/PluginFactory.h"
 #include "plugin/PluginUICodeToken.h"
+#include "plugin/TextField.h"
 #include "qBBase/Util/Clock.h"
 #include "qBBase/Util/Exception.h"
 #include "qBBase/Util/File.h"
@@ -312,9 +312,7 @@ uint32_t Plugin::inspectElements(PluginInspectorRecord& record, uint32_t /*threa
         return kPluginNotSupported;
       }
       const auto& [key, element] = *std::next(elements.begin(), record.elementIndex);
-      String name = key;
-      name.Truncate(sizeof record.elementName - 1);
-      std::memcpy(record.elementName, name.CStr(), name.Length() + 1);
+      setText(record.elementName, key);
       record.elementAddress = reinterpret_cast<uint64_t>(element.get());
       return kPluginDone;
     }

@@ -19,6 +19,7 @@
 #include "qBBase/Util/Dictionary.h"
 #include "qBBase/Util/HistoryDelegate.h"
 #include "qBBase/Util/ScopedNamedHandle.h"
+#include "qBBase/Util/ScopedValue.h"
 #include "qBBase/Util/System.h"
 #include "qBBase/Util/TaskQueue.h"
 #include "qBBase/Util/Thread.h"
@@ -229,17 +230,9 @@ class Plugin : public PluginCore,
   class AllocationRecording;
 
   /// The calling thread counts as the processing thread while it lives.
-  class ProcessingThreadMark {
-   public:
+  struct ProcessingThreadMark : Util::ScopedValue<std::atomic<pthread_t>, pthread_t> {
     explicit ProcessingThreadMark(Plugin& plugin)
-        : m_thread(plugin.m_blockThread), m_before(m_thread.exchange(Util::Thread::GetCurrentThreadID())) {}
-    ~ProcessingThreadMark() { m_thread = m_before; }
-    ProcessingThreadMark(const ProcessingThreadMark&) = delete;
-    ProcessingThreadMark& operator=(const ProcessingThreadMark&) = delete;
-
-   private:
-    std::atomic<pthread_t>& m_thread;
-    const pthread_t m_before;
+        : ScopedValue(plugin.m_blockThread, Util::Thread::GetCurrentThreadID()) {}
   };
 
   void openEngine();

@@ -7,17 +7,10 @@
 #include "Canvas/UI/Translator.h"
 #include "plugin/PluginDefinition.h"
 #include "plugin/PluginFactory.h"
+#include "plugin/TextField.h"
 #include "qBBase/Util/TextUtil.h"
 
 namespace {
-
-/// Copies the text and its zero, cut to the field; the bytes behind the zero stay as they are.
-template <size_t size>
-void setText(char (&field)[size], const String& text, size_t limit = size) {
-  const size_t length = std::min<size_t>(text.Length(), limit - 1);
-  std::memcpy(field, text.CStr(), length);
-  field[length] = '\0';
-}
 
 void fill(PluginDescription& description, const PluginDefinition& definition) {
   setText(description.makerShortName, definition.GetMakerShortName());

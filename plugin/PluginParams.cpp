@@ -1,24 +1,17 @@
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <exception>
 
 #include "Canvas/UI/Translator.h"
 #include "DSP/Elements/DenormalGuard.h"
 #include "plugin/Plugin.h"
 #include "plugin/PluginDefinition.h"
+#include "plugin/TextField.h"
 #include "qBBase/Util/Exception.h"
 
 namespace {
 
 constexpr uint32_t kMaxPresetCategory = 25;
-
-/// Cuts the text between two characters when it is too long for the field.
-template <size_t size>
-void setText(char (&field)[size], String text) {
-  text.Truncate(size - 1);
-  std::memcpy(field, text.CStr(), text.Length() + 1);
-}
 
 /// The host's float as a value of the parameter.
 float fromHost(const DSP::ElementParam<float>&, float value) {
@@ -95,7 +88,7 @@ void Plugin::setElementParamFromHost(uint32_t threadIndex, DSP::ElementParamVari
   const bool processing = threadIndex == kPluginThreadProcessing;
   const auto thread = processing ? DSP::kProcessingThread : DSP::kUIThread;
   const auto write = [&](auto& handle) {
-    auto const converted = fromHost(handle, value);
+    const auto converted = fromHost(handle, value);
     // The user interface may not show yet what automation has done; there the element finds out whether the
     // value changes anything.
     if (processing && converted == handle.GetValue(thread)) return;

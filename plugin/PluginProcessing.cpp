@@ -8,24 +8,12 @@
 #include "plugin/PluginDefinition.h"
 #include "qBBase/Util/Clock.h"
 #include "qBBase/Util/PerfLog.h"
+#include "qBBase/Util/ScopedValue.h"
 
 namespace {
 
 /// The most channels that any configuration has.
 constexpr uint32_t kMaxChannels = 24;
-
-/// Raises a flag for the length of a scope.
-class FlagScope {
- public:
-  explicit FlagScope(std::atomic<bool>& flag) : m_flag(flag), m_before(flag.exchange(true)) {}
-  ~FlagScope() { m_flag = m_before; }
-  FlagScope(const FlagScope&) = delete;
-  FlagScope& operator=(const FlagScope&) = delete;
-
- private:
-  std::atomic<bool>& m_flag;
-  const bool m_before;
-};
 
 /// Writes the calling thread into the process's guard word while it lives.
 class GuardWordScope {
@@ -100,7 +88,7 @@ void Plugin::idle(uint32_t threadIndex, bool flag1, bool flag2) {
       onSettle();
     } else {
       Atomic::ScopedLock lock(GetProcessingMutex());
-      FlagScope reconfiguring(m_reconfiguring);
+      Util::ScopedValue reconfiguring(m_reconfiguring, true);
       onSettle();
     }
   } else if (!flag1 && !flag2) {
@@ -133,9 +121,9 @@ void Plugin::reinstantiate() {
 
 /// Replaces all elements by new ones, which take over the values of the old ones. Both sections are held.
 void Plugin::changeAudioConfiguration(uint32_t channelConfig, float sampleRate) {
-  FlagScope rebuilding(m_rebuilding);
-  FlagScope reconfiguring(m_reconfiguring);
-  FlagScope noticesSuppressed(m_noticesSuppressed);
+  Util::ScopedValue rebuilding(m_rebuilding, true);
+  Util::ScopedValue reconfiguring(m_reconfiguring, true);
+  Util::ScopedValue noticesSuppressed(m_noticesSuppressed, true);
   markProcessingInactive();
   const std::vector<uint8_t> state = saveState();
   writeRememberedParams();
@@ -286,11 +274,7 @@ void Plugin::processPieces(uint32_t frames, float** channels, uint32_t busCount,
   float* pieceChannels[kMaxChannels];
   ExtraBuses buses;
   buses.count = std::min<uint32_t>(busCount, kPluginMaxBuses);
-  struct BusesScope {
-    const ExtraBuses*& current;
-    ~BusesScope() { current = nullptr; }
-  } scope{m_extraBuses};
-  m_extraBuses = &buses;
+  Util::ScopedValue currentBuses(m_extraBuses, &std::as_const(buses));
 
   const uint32_t maxFrames = GetMaxBlockSize();
   for (uint32_t done = 0; done < frames;) {

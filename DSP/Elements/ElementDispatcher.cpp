@@ -313,11 +313,7 @@ Controller::ControllerSet* ElementDispatcher::GetControllerSet() {
         "constructor does not call through to GetControllerSet()!");
   }
   if (!m_params->controllerSet) {
-    struct Mark {
-      explicit Mark(bool& flag) : m_flag(flag) { m_flag = true; }
-      ~Mark() { m_flag = false; }
-      bool& m_flag;
-    } mark(creating);
+    Util::ScopedValue mark(creating, true);
     m_params->controllerSet.reset(CreateControllerSet());
   }
   return m_params->controllerSet.get();

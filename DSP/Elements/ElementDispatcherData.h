@@ -10,6 +10,7 @@
 #include "Controller/ControllerSet.h"
 #include "DSP/Elements/DispatchTable.h"
 #include "DSP/Elements/ElementDispatcher.h"
+#include "qBBase/Util/ScopedValue.h"
 
 // The inside of `ElementDispatcher`, for its own source files alone.
 
@@ -73,21 +74,8 @@ struct ElementDispatcher::ParamData {
   ValueSourceOverride processingSourceOverride;
 };
 
-/// Makes `source` the current one for as long as it lives.
-class ValueSourceScope {
- public:
-  ValueSourceScope(ValueSourceOverride& current, ParamValueSource source)
-      : m_current(current), m_saved(current) {
-    m_current = source;
-  }
-  ~ValueSourceScope() { m_current = m_saved; }
-  ValueSourceScope(const ValueSourceScope&) = delete;
-  ValueSourceScope& operator=(const ValueSourceScope&) = delete;
-
- private:
-  ValueSourceOverride& m_current;
-  ValueSourceOverride m_saved;
-};
+/// Makes a source the current one for as long as it lives.
+using ValueSourceScope = Util::ScopedValue<ValueSourceOverride, ValueSourceOverride>;
 
 /// A handler that runs an element's callback with the value's source current, so that parameters which the
 /// callback sets carry it too. Empty for an empty callback.

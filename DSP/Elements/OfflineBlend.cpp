@@ -1,5 +1,6 @@
 #include "DSP/Elements/OfflineBlend.h"
 
+#include <algorithm>
 #include <cmath>
 #include <vector>
 
@@ -18,11 +19,9 @@ namespace {
 /// The longest filters that the crossover takes.
 constexpr int kMaxCrossoverLength = 1 << 19;
 
+/// As long as the transforms of a filter bank with this resolution, whose hops without overlap they are.
 int crossoverLength(float sampleRate, float resolution) {
-  const float target = resolution * 0.7f * sampleRate;
-  int length = 8;
-  while (float(length) < target && length < kMaxCrossoverLength) length *= 2;
-  return length;
+  return std::min(int(OversampledFilterbank::ComputeHopSize(1, sampleRate, resolution)), kMaxCrossoverLength);
 }
 
 class BandBlend : public OfflineBlend {

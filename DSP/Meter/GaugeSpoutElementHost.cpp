@@ -11,15 +11,6 @@ GaugeSpoutElementHost::GaugeSpoutElementHost(TransportFunction transport)
       m_taskQueue(false),
       m_transport(std::move(transport)) {}
 
-GaugeSpoutElementHost::ProcessingScope::ProcessingScope(GaugeSpoutElementHost& host)
-    : m_host(host), m_lock(host.m_processingLock) {
-  m_host.m_processingThread = std::this_thread::get_id();
-}
-
-GaugeSpoutElementHost::ProcessingScope::~ProcessingScope() {
-  m_host.m_processingThread = std::thread::id();
-}
-
 void GaugeSpoutElementHost::ReserveMemory(std::uint32_t bytes) {
   const Atomic::ScopedLock lock(m_processingLock);
   m_memory.Reserve(bytes);

@@ -8,6 +8,7 @@
 #include "DSP/Elements/ElementHost.h"
 #include "DSP/Elements/MemoryPool.h"
 #include "DSP/Processors/FFTPool.h"
+#include "qBBase/Util/ScopedValue.h"
 #include "qBBase/Util/TaskQueue.h"
 
 namespace DSP::Meter {
@@ -24,14 +25,12 @@ class GaugeSpoutElementHost : public ElementHost {
   /// Holds the processing lock; the calling thread counts as the processing thread meanwhile.
   class ProcessingScope {
    public:
-    explicit ProcessingScope(GaugeSpoutElementHost& host);
-    ~ProcessingScope();
-    ProcessingScope(const ProcessingScope&) = delete;
-    ProcessingScope& operator=(const ProcessingScope&) = delete;
+    explicit ProcessingScope(GaugeSpoutElementHost& host)
+        : m_lock(host.m_processingLock), m_thread(host.m_processingThread, std::this_thread::get_id()) {}
 
    private:
-    GaugeSpoutElementHost& m_host;
     const Atomic::ScopedLock m_lock;
+    const Util::ScopedValue<std::atomic<std::thread::id>, std::thread::id> m_thread;
   };
 
   /// Counts where the transport function tells nothing. Processing thread.

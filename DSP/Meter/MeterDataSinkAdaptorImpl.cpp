@@ -4,6 +4,7 @@
 
 #include "DSP/Elements/DSPCommand.h"
 #include "qBBase/Util/Clock.h"
+#include "qBBase/Util/ScopedValue.h"
 
 namespace DSP::Meter {
 namespace {
@@ -17,21 +18,6 @@ void deleteCommands(CommandFIFO& fifo) {
 }
 
 }  // namespace
-
-/// The calling thread counts as the processing thread while it lives.
-class MeterDataSinkAdaptorImpl::ArrivalMark {
- public:
-  explicit ArrivalMark(MeterDataSinkAdaptorImpl& sink) : m_sink(sink) {
-    m_sink.m_lastAudioTime = static_cast<std::uint32_t>(Util::GetMonotonicMs());
-    m_sink.m_audioThread = std::this_thread::get_id();
-  }
-  ~ArrivalMark() { m_sink.m_audioThread = std::thread::id(); }
-  ArrivalMark(const ArrivalMark&) = delete;
-  ArrivalMark& operator=(const ArrivalMark&) = delete;
-
- private:
-  MeterDataSinkAdaptorImpl& m_sink;
-};
 
 MeterDataSinkAdaptorImpl::MeterDataSinkAdaptorImpl(SharedDataMux::Registry* registry, std::uint32_t source)
     : m_sampleRate(registry ? SharedDataMux::GetSamplingRate(*registry, source) : 0),
@@ -104,7 +90,8 @@ void MeterDataSinkAdaptorImpl::OnAudioData(std::uint32_t source, checked_value<s
                                            std::uint32_t channels, std::uint32_t frames, float** data) {
   if (channels != m_channelCount) return;
   const Atomic::ScopedLock lock(m_lock);
-  const ArrivalMark mark(*this);
+  m_lastAudioTime = static_cast<std::uint32_t>(Util::GetMonotonicMs());
+  const Util::ScopedValue audioThread(m_audioThread, std::this_thread::get_id());
   executeCommands();
 
   m_splitter.BeginBlock(frames, data, data, {}, {});

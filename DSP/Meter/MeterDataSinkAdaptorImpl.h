@@ -68,8 +68,6 @@ class MeterDataSinkAdaptorImpl : public SharedDataMux::DataSink, public SharedDa
   virtual void OnReset(std::uint32_t source) = 0;
 
  private:
-  class ArrivalMark;
-
   void executeCommands();
 
   const float m_sampleRate;

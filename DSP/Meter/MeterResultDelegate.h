@@ -10,6 +10,7 @@
 #include "DSP/Elements/DSPCommand.h"
 #include "DSP/Meter/MeterDSPHolder.h"
 #include "DSP/Meter/ResultBase.h"
+#include "qBBase/Util/ScopedValue.h"
 #include "qBBase/Util/Signal.h"
 
 /// How finished measurements get from the processing thread to the user interface.
@@ -190,8 +191,7 @@ class MeterResultDelegate : public MeterResultDelegateBase {
   virtual void ReceiveResults(std::vector<R*>& results) {
     if (!m_holder->AcceptResults(kUIThread)) return;
     {
-      m_delivering = true;
-      const DeliveryEnd end{m_delivering};
+      const Util::ScopedValue delivering(m_delivering, true);
       TypedResultsReceived(m_holder.get(), results);
       ResultsReceived(std::vector<ResultBase*>(results.begin(), results.end()));
     }
@@ -226,12 +226,6 @@ class MeterResultDelegate : public MeterResultDelegateBase {
   Signal<MeterDSPHolder*, const std::vector<R*>&> TypedResultsReceived;
 
  private:
-  /// An observer may leave by an exception.
-  struct DeliveryEnd {
-    bool& delivering;
-    ~DeliveryEnd() { delivering = false; }
-  };
-
   /// Starts and stops the shuttle as subscribers come and go, but never while observers read a batch: a new
   /// start frees all results, also those.
   void updateDelivery() {

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "DSP/Toolkit/IPPArithmetic.h"
+#include "DSP/Toolkit/Levels.h"
 
 namespace {
 
@@ -14,10 +15,6 @@ float dotProduct(std::uint32_t count, const float* a, const float* b) {
 }
 double dotProduct(std::uint32_t count, const double* a, const double* b) {
   return IPP::DotProduct_Double(count, a, b);
-}
-
-double coefficientFor(double time, double rate) {
-  return time > 0 ? -std::expm1(-1 / (time * rate)) : 1;
 }
 
 }  // namespace
@@ -41,7 +38,7 @@ T LeakyIntegrator<T>::Advance(T state, std::uint32_t count, const T* values, T g
 
 template <typename T>
 RunningExp<T>::RunningExp(T time, T rate, T initial)
-    : m_initial(initial), m_state(initial), m_integrator(coefficientFor(time, rate)) {}
+    : m_initial(initial), m_state(initial), m_integrator(DSP::OnePoleCoefficient(time, rate)) {}
 
 template <typename T>
 T RunningExp<T>::Process(std::uint32_t count, const T* values) {

@@ -27,6 +27,14 @@ void include(value_range<double>& axis, const value_range<double>& other) {
 
 }  // namespace
 
+bool areFinite(const std::vector<EdgeLoop>& loops) {
+  return std::all_of(loops.begin(), loops.end(), [](const EdgeLoop& loop) {
+    return std::all_of(loop.begin(), loop.end(), [](const FloatPoint& point) {
+      return std::isfinite(point.x) && std::isfinite(point.y);
+    });
+  });
+}
+
 PlaneBounds::PlaneBounds(const EdgeLoop& loop) {
   for (const FloatPoint& point : loop) Include(point);
 }

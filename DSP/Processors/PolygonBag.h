@@ -24,6 +24,9 @@ struct FloatPoint {
 /// A closed outline: the last point repeats the first. Edge k joins the points k and k + 1.
 using EdgeLoop = std::vector<FloatPoint>;
 
+/// Whether no coordinate is infinite or NaN.
+bool areFinite(const std::vector<EdgeLoop>& loops);
+
 /// How far something reaches along both axes. An axis is empty unless `max >= min`; {1, 0} marks that.
 struct PlaneBounds {
   value_range<double> x{1, 0};

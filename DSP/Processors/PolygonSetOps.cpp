@@ -48,14 +48,6 @@ PlaneBounds boundsOf(const std::vector<EdgeLoop>& drawn, const std::vector<EdgeL
   return bounds;
 }
 
-bool areFinite(const std::vector<EdgeLoop>& loops) {
-  return std::all_of(loops.begin(), loops.end(), [](const EdgeLoop& loop) {
-    return std::all_of(loop.begin(), loop.end(), [](const FloatPoint& point) {
-      return std::isfinite(point.x) && std::isfinite(point.y);
-    });
-  });
-}
-
 /// Whether the loops are closed and repeat no point in a row.
 bool areProper(const std::vector<EdgeLoop>& loops) {
   return std::all_of(loops.begin(), loops.end(), [](const EdgeLoop& loop) {

@@ -45,14 +45,6 @@ std::vector<PolygonBag::Polygon> readPolygons(Util::DataStream& stream) {
   return polygons;
 }
 
-bool areFinite(const std::vector<EdgeLoop>& loops) {
-  return std::all_of(loops.begin(), loops.end(), [](const EdgeLoop& loop) {
-    return std::all_of(loop.begin(), loop.end(), [](const FloatPoint& point) {
-      return std::isfinite(point.x) && std::isfinite(point.y);
-    });
-  });
-}
-
 bool haveLoops(const std::vector<PolygonBag::Polygon>& polygons, std::size_t loopCount) {
   const auto exists = [loopCount](std::int32_t loop) {
     return loop >= 0 && static_cast<std::size_t>(loop) < loopCount;

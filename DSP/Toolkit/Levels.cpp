@@ -13,7 +13,7 @@ float DecibelsToLinear(float decibels) {
 }
 
 float OnePoleCoefficient(float time, float rate) {
-  return time == 0 ? 1.0f : 1 - std::exp(-1 / (time * rate));
+  return time == 0 ? 1 : -std::expm1(-1 / (time * rate));
 }
 
 std::uint32_t FindMaxIndex(const float* data, int first, int last) {

@@ -52,7 +52,7 @@ TEST(PreferencesTest, EveryTypeReachesTheNextProcess) {
       {"no data", Data()},
   };
   ASSERT_TRUE(succeeds(startProcess([&] {
-    for (auto const& [key, value] : entries) Preferences::set("next", key, value);
+    for (const auto& [key, value] : entries) Preferences::set("next", key, value);
     return Preferences::synchronize("next");
   })));
   for (const auto& [key, value] : entries) EXPECT_TRUE(Preferences::get("next", key) == value) << key;

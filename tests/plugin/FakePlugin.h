@@ -21,7 +21,7 @@ class FakePlugin : public PluginCore {
     int held = kNone;
     std::thread([&] {
       for (unsigned index : {kPluginThreadProcessing, kPluginThreadUI}) {
-        auto const& section = GetThreadController().GetCriticalSection(index);
+        const auto& section = GetThreadController().GetCriticalSection(index);
         if (section->TryLock()) {
           section->Unlock();
         } else {

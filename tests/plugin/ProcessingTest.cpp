@@ -68,7 +68,7 @@ TEST(Processing, PiecesCarryTheHostsTransportAndSideInputs) {
   std::vector<int64_t> positions;
   float side[20000];
   TestEngine::onPiece = [&](uint32_t frames, float** piece) {
-    auto const offset = piece[1] - channels[1].data();
+    const auto offset = piece[1] - channels[1].data();
     EXPECT_EQ(piece[0] - channels[0].data(), offset);
     pieces.push_back(frames);
     positions.push_back(*instance.plugin().GetTransportSamplePosition());
