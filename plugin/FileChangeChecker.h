@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "Canvas/UI/SimpleTimer.h"
+#include "Canvas/UI/Basics/SimpleTimer.h"
 #include "qBBase/Util/Signal.h"
 #include "qBBase/Util/String.h"
 #include "qBBase/Util/noncopyable.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "Canvas/UI/SimpleTimer.h"
+#include "Canvas/UI/Basics/SimpleTimer.h"
 #include "DSP/Elements/RememberedParams.h"
 #include "plugin/FileChangeChecker.h"
 #include "plugin/PluginDefinition.h"

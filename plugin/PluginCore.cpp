@@ -4,7 +4,7 @@
 #include <cstring>
 #include <optional>
 
-#include "Canvas/UI/Translator.h"
+#include "Canvas/UI/Basics/Translator.h"
 #include "plugin/PluginDefinition.h"
 #include "plugin/PluginFactory.h"
 #include "plugin/TextField.h"

@@ -1,6 +1,6 @@
 #include "plugin/PluginDefinition.h"
 
-#include "Canvas/UI/Translator.h"
+#include "Canvas/UI/Basics/Translator.h"
 
 PluginDefinition::PluginDefinition() : m_translator(std::make_shared<Language::Translator>()) {}
 

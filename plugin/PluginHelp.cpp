@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <iterator>
 
-#include "Canvas/UI/Translator.h"
+#include "Canvas/UI/Basics/Translator.h"
 #include "Platform/Locale.h"
 #include "plugin/Plugin.h"
 #include "plugin/PluginDefinition.h"

@@ -2,7 +2,7 @@
 #include <cmath>
 #include <exception>
 
-#include "Canvas/UI/Translator.h"
+#include "Canvas/UI/Basics/Translator.h"
 #include "DSP/Elements/DenormalGuard.h"
 #include "plugin/Plugin.h"
 #include "plugin/PluginDefinition.h"

@@ -4,7 +4,7 @@
 #include <functional>
 #include <memory>
 
-#include "Canvas/UI/CanvasUICodeToken.h"
+#include "Canvas/UI/Basics/CanvasUICodeToken.h"
 
 class PluginCore;
 

@@ -1,4 +1,4 @@
-#include "Canvas/UI/SimpleTimer.h"
+#include "Canvas/UI/Basics/SimpleTimer.h"
 
 #include <chrono>
 #include <condition_variable>

@@ -1,4 +1,4 @@
-#include "Canvas/UI/Translator.h"
+#include "Canvas/UI/Basics/Translator.h"
 
 #include <gtest/gtest.h>
 

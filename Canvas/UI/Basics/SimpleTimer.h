@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <memory>
 
-#include "Canvas/UI/CanvasUICodeToken.h"
+#include "Canvas/UI/Basics/CanvasUICodeToken.h"
 #include "Platform/RunLoop.h"
 #include "qBBase/Util/noncopyable.h"
 
