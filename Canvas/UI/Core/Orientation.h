@@ -1,0 +1,7 @@
+#pragma once
+
+namespace UI {
+
+enum Orientation : unsigned { kHorizontal = 0, kVertical = 1 };
+
+}  // namespace UI
