@@ -137,6 +137,8 @@ class Frame : public Object, public Controller::KeyValueCoding {
   void setCapture(Window* window);
   void releaseCapture();
   Window* getCapture() const { return m_captureWindow; }
+  /// True while the release that ends a capture comes from another window's wish for it, not from the mouse.
+  bool isCaptureBeingTaken() const { return m_captureBeingTaken; }
 
   /// Closes the dialog that was open before.
   void setModalDialog(ModalDialog* dialog);
@@ -282,6 +284,7 @@ class Frame : public Object, public Controller::KeyValueCoding {
   Window* m_contextMenu = nullptr;
   ModalDialog* m_modalDialog = nullptr;
   Window* m_captureWindow = nullptr;
+  bool m_captureBeingTaken = false;
 
   Window* m_focusWindow = nullptr;
   Window* m_pendingFocus = nullptr;

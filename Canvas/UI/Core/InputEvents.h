@@ -19,8 +19,8 @@ enum MouseEventKind : unsigned {
 };
 
 enum KeyEventKind : unsigned {
-  kKeyDown = 0,
-  kKeyUp = 1,
+  kKeyPress = 0,
+  kKeyRelease = 1,
   kCharacter = 2,
 };
 
