@@ -18,9 +18,10 @@ class Pasteboard {
     Bytes bytes;
   };
 
-  /// Text in UTF-8, and a picture as a PNG file.
+  /// Text in UTF-8, a picture as a PNG file, and files as a list of addresses.
   static constexpr char kText[] = "UTF8_STRING";
   static constexpr char kPicture[] = "image/png";
+  static constexpr char kFiles[] = "text/uri-list";
 
   virtual ~Pasteboard() = default;
 

@@ -1,0 +1,138 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "Platform/DesktopEvent.h"
+#include "Platform/DisplayBackend.h"
+
+namespace Platform {
+
+/// A desktop in memory: windows are composed into pictures that can be read, and input comes from whoever
+/// calls the operations below. It is there when there is no display, and tests install one of their own.
+///
+/// Input waits until the main run loop is pumped. So a whole conversation with a menu or a dialog can be
+/// written down before the call that opens it:
+///
+///     desktop.click(120, 60);
+///     desktop.press(kKeyEscape);
+///     menu.popUp(view, {100, 100});
+///
+/// Positions are pixels from the upper left corner of the screen, as in the pictures. Main thread only.
+class HeadlessBackend : public DisplayBackend {
+ public:
+  struct Options {
+    std::vector<PixelRect> screens{{0, 0, 1440, 900}};
+    double backingScale = 1;
+    double refreshRate = 60;
+    /// Somebody answers dialogs and menus. Not so when there just is no display.
+    bool hasUser = true;
+  };
+
+  /// Makes a fresh desktop the one of the process. Windows of the earlier one are gone for their owners as if
+  /// the display had died.
+  static HeadlessBackend& install(Options options);
+  static HeadlessBackend& install() { return install(Options()); }
+
+  explicit HeadlessBackend(Options options);
+  ~HeadlessBackend() override;
+
+  // Mouse -------------------------------------------------------------------------------------------------
+
+  void moveMouse(int x, int y);
+  void pressMouse(MouseButton button = MouseButton::Left);
+  void releaseMouse(MouseButton button = MouseButton::Left);
+  /// Moves there, presses and releases.
+  void click(int x, int y, MouseButton button = MouseButton::Left);
+  /// Moves to the first place, presses, moves to the second and releases.
+  void drag(int fromX, int fromY, int toX, int toY);
+  /// In notches, upwards and to the left.
+  void wheel(double deltaY, double deltaX = 0);
+  /// As a touch pad does, in points.
+  void scroll(double deltaY, double deltaX = 0, bool isMomentum = false);
+
+  // Keyboard ----------------------------------------------------------------------------------------------
+
+  /// Modifier bits held from the next event on.
+  void setModifiers(unsigned modifiers);
+  void keyDown(char32_t character, bool isRepeat = false);
+  void keyUp(char32_t character);
+  /// Both.
+  void press(char32_t character);
+  /// Every character of a text, with Shift where a keyboard would need it.
+  void type(const std::string& text);
+
+  // Drags from other programs -------------------------------------------------------------------------------
+
+  /// Drags things from outside to a place. Drop them, or take them away again.
+  void dragIn(int x, int y, std::vector<Pasteboard::Item> items, unsigned operations = 1);
+  void dropHere();
+  void dragAway();
+  /// The answers to the last drag: what a drop would do, and whether it was taken.
+  unsigned dragOperation() const;
+  bool wasDropTaken() const;
+
+  // The host ----------------------------------------------------------------------------------------------
+
+  /// A window of another program, into which editors can be embedded: cast its number to a pointer.
+  uint32_t createHostWindow(const PixelRect& frame);
+  void moveHostWindow(uint32_t window, const PixelRect& frame);
+  /// With everything in it, as when the host dies.
+  void destroyHostWindow(uint32_t window);
+  /// The keys that reached this host window.
+  const std::vector<DesktopEvent>& keysOfHost(uint32_t window) const;
+  /// As if the user pressed a window's close button.
+  void closeByUser(uint32_t window);
+  /// As if the user had dragged its border: the content's new size.
+  void resizeByUser(uint32_t window, int width, int height);
+  /// The display goes away under everybody.
+  void die();
+
+  // Pictures ----------------------------------------------------------------------------------------------
+
+  struct Picture {
+    int width = 0;
+    int height = 0;
+    /// 0xFFRRGGBB, row after row from the top.
+    std::vector<uint32_t> pixels;
+    uint32_t at(int x, int y) const { return pixels[size_t(y) * width + x]; }
+  };
+  /// Pumps the run loop until all input has been handled and everything is drawn.
+  void settle();
+  /// One window with what is embedded in it, even where others cover it. Empty when there is no such window.
+  Picture pictureOf(uint32_t window) const;
+  Picture pictureOfScreen() const;
+  /// How many pixels were drawn since the last call.
+  uint64_t takeDrawnPixels();
+  /// Which windows are shown, the topmost first.
+  std::vector<uint32_t> windowsOnScreen() const;
+  const DesktopCursor* shownCursor() const;
+
+  // What the desktop stands on ------------------------------------------------------------------------------
+
+  bool hasUser() const override;
+  int descriptor() const override;
+  bool collect() override;
+  void flush() override {}
+  std::unique_ptr<Surface> createSurface(const SurfaceRequest& request, SurfaceClient& client) override;
+  std::unique_ptr<Surface> wrapSurface(uint32_t id) override;
+  uint32_t topLevelOf(uint32_t surface) const override;
+  uint32_t topLevelAt(int x, int y) const override;
+  std::vector<ScreenInfo> screens() const override;
+  double backingScale() const override;
+  Pointer pointer() const override;
+  uint32_t pixelAt(int x, int y) const override;
+  std::shared_ptr<const DesktopCursor> standardCursor(DesktopCursor::Shape shape) override;
+  std::shared_ptr<const DesktopCursor> pixelCursor(const PixelBuffer& pixels, int hotX, int hotY) override;
+  Pasteboard& pasteboard() override;
+  unsigned drag(Surface& from, const DragSource& source) override;
+  void beep() override;
+
+ private:
+  struct State;
+  std::unique_ptr<State> m_state;
+};
+
+}  // namespace Platform
