@@ -1,12 +1,42 @@
 #pragma once
 
 #include <atomic>
+#include <cstdint>
 #include <cstdio>
 
 #include "qBBase/Util/String.h"
 
-/// What developers' tools may hang into the user interface. Everything here does nothing by default.
+/// What developers' tools, the diagnostics console and test automation may hang into the user interface.
+/// Everything here does nothing by default, so drawing and input never depend on them.
 namespace UI {
+
+// Flashing what is painted --------------------------------------------------------------------------------
+
+enum HotDraw : uint32_t {
+  kHotDrawOff = 0,
+  /// While Caps Lock is on.
+  kHotDrawCapsLock = 1,
+  /// While the mouse is in the upper left corner of the main screen.
+  kHotDrawCursor = 2,
+  kHotDrawOn = 3,
+};
+
+/// A `HotDraw`, for all editors of the process: repainted areas flash in red.
+inline std::atomic<uint32_t> HotDrawMode = kHotDrawOff;
+/// Only texts flash.
+inline std::atomic<bool> HotDrawTextOnly = false;
+
+/// Told of every text that is drawn, with the length of its UTF-8 form. Main thread only.
+struct TextDrawnHook {
+  void (*function)(void* context, int zero, uint32_t length, const char* text) = nullptr;
+  void* context = nullptr;
+};
+inline TextDrawnHook& textDrawnHook() {
+  static TextDrawnHook hook;
+  return hook;
+}
+
+// Messages for developers ---------------------------------------------------------------------------------
 
 /// Receives what a developer should know of: mistakes in a widget, a layout file or a resource that the user
 /// interface survives. Users never see these: debug builds write them to the standard error stream, others
@@ -25,6 +55,34 @@ inline std::atomic<DiagnosticSink> diagnosticSink = WriteDiagnosticToStandardErr
 
 inline void ReportDiagnostic(const String& message) {
   if (const DiagnosticSink sink = diagnosticSink) sink(message);
+}
+
+// Test automation -----------------------------------------------------------------------------------------
+
+/// The functions of a running test automation; each is null while there is none. Main thread only.
+struct TestAutomationHooks {
+  /// What `Frame::mouseEvent` and `Frame::keyEvent` got, and whether somebody handled it.
+  void (*mouseEvent)(uint32_t kind, int x, int y, uint32_t flags, int delta, bool handled) = nullptr;
+  void (*keyEvent)(uint32_t kind, uint32_t key, char character, uint32_t flags, bool repeat,
+                   bool handled) = nullptr;
+  /// The `UI::Canvas` that was made, or null when it is destroyed.
+  void (*canvasChanged)(void* canvas) = nullptr;
+  /// Called at every tick.
+  void (*poll)() = nullptr;
+  /// "Show", "Hide" or "Destroy", with the title and the name of the host window.
+  void (*windowEvent)(const String& event, const String& title, const String& name) = nullptr;
+  /// The user interface's own dialogs: "FullyVisible" or "FullyHidden".
+  void (*dialogVisibility)(const String& dialog, const String& state) = nullptr;
+  void (*event)(const String& name, const String& detail, int number) = nullptr;
+  /// A native dialog opens, and closes again.
+  void (*dialogOpened)(const String& caption, const String& message) = nullptr;
+  void (*dialogClosed)() = nullptr;
+  /// The stages of a native menu: `word` names the stage.
+  void (*menuEvent)(const String& category, const String& word, int itemId) = nullptr;
+};
+inline TestAutomationHooks& testAutomationHooks() {
+  static TestAutomationHooks hooks;
+  return hooks;
 }
 
 }  // namespace UI
