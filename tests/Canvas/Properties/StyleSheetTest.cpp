@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+#include <iterator>
 #include <string>
 
 #include "Canvas/UI/Properties/PropertySerializer.h"
@@ -64,6 +66,13 @@ TEST_F(StyleSheetTest, KeepsWhatStandsBeforeAFault) {
     EXPECT_FALSE(sheet.ReadJSON(colours({R"("FF0000")", fault, R"("0000FF")"}).c_str(), m_types)) << fault;
     EXPECT_EQ(sheet.GetProperty<unsigned>("A", "P"), checked_value<unsigned>(0xFFFF0000u)) << fault;
   }
+}
+
+// An entry that can't be read would silently end the reading in the product.
+TEST_F(StyleSheetTest, ReadsTheProductsStyleSheetToItsEnd) {
+  std::ifstream file(TARVO_SOURCE_DIR "/resources/UI/StyleSheet.json");
+  const std::string text{std::istreambuf_iterator<char>(file), {}};
+  EXPECT_TRUE(m_sheet.ReadJSON(text.c_str(), m_types));
 }
 
 TEST_F(StyleSheetTest, SurvivesEveryShapeOfJSON) {
