@@ -74,9 +74,13 @@ uint64_t Rect::toShortRect(const Rect& rect) {
 }
 
 float distance(const Point& a, const Point& b) {
+  return std::sqrt(distanceSquared(a, b));
+}
+
+float distanceSquared(const Point& a, const Point& b) {
   const float dx = static_cast<float>(b.x - a.x);
   const float dy = static_cast<float>(b.y - a.y);
-  return std::sqrt(dx * dx + dy * dy);
+  return dx * dx + dy * dy;
 }
 
 }  // namespace UI

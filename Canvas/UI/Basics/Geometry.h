@@ -62,5 +62,6 @@ struct Rect {
 };
 
 float distance(const Point& a, const Point& b);
+float distanceSquared(const Point& a, const Point& b);
 
 }  // namespace UI
