@@ -46,10 +46,26 @@ NativeCursor findStandardCursor(CursorKind kind) {
   }
 }
 
+/// The desktop's interface is being changed: until that is done, both forms will do.
+template <typename Desktop>
+NativeCursor makeFromImage(const CursorImage& image) {
+  if constexpr (requires { typename Desktop::Picture; }) {
+    return Desktop::fromPicture(
+        {image.size.width, image.size.height, image.hotSpot.x, image.hotSpot.y, image.pixels});
+  } else {
+    return Desktop::fromPixels(image.pixels.data(), image.size.width, image.size.height, image.hotSpot.x,
+                               image.hotSpot.y);
+  }
+}
+const DesktopCursor* pointerTo(const DesktopCursor& cursor) {
+  return &cursor;
+}
+const DesktopCursor* pointerTo(const NativeCursor& cursor) {
+  return cursor.get();
+}
+
 NativeCursor makeNativeCursor(const checked_value<CursorImage>& image) {
-  if (!image) return nullptr;
-  return DesktopCursor::fromPixels(image->pixels.data(), image->size.width, image->size.height,
-                                   image->hotSpot.x, image->hotSpot.y);
+  return image ? makeFromImage<DesktopCursor>(*image) : nullptr;
 }
 
 /// Which of our pictures stands for a cursor: its kind and variant, the kind `Default` for none.
@@ -120,7 +136,7 @@ void Cursor::apply() const {
 
 void SetNativeCursor(const NativeCursor& cursor) {
   lastShown() = cursor;
-  if (&DesktopCursor::current() != cursor.get()) DesktopCursor::setCurrent(cursor);
+  if (pointerTo(DesktopCursor::current()) != cursor.get()) DesktopCursor::setCurrent(cursor);
 }
 
 void SetArrowCursor() {
@@ -132,7 +148,8 @@ void SetCursor(CursorKind kind) {
 }
 
 ScopedCursor::ScopedCursor(CursorKind kind)
-    : m_previous(lastShown().get() == &DesktopCursor::current() ? lastShown() : Cursor().getNativeCursor()) {
+    : m_previous(lastShown().get() == pointerTo(DesktopCursor::current()) ? lastShown()
+                                                                          : Cursor().getNativeCursor()) {
   SetCursor(kind);
 }
 
