@@ -67,6 +67,8 @@ struct TestAutomationHooks {
                    bool handled) = nullptr;
   /// The `UI::Canvas` that was made, or null when it is destroyed.
   void (*canvasChanged)(void* canvas) = nullptr;
+  /// The same for the `UI::ApplicationMainWindow` of a stand-alone program.
+  void (*applicationMainWindowChanged)(void* window) = nullptr;
   /// Called at every tick.
   void (*poll)() = nullptr;
   /// "Show", "Hide" or "Destroy", with the title and the name of the host window.

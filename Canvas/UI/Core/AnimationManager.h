@@ -3,6 +3,7 @@
 #include <boost/function.hpp>
 #include <cstdint>
 #include <map>
+#include <memory>
 
 #include "Canvas/UI/Basics/Geometry.h"
 #include "qBBase/Util/String.h"
@@ -10,10 +11,8 @@
 #include "qBBase/Util/checked_value.h"
 
 namespace UI {
-class MultiText;
-class Text;
 class Window;
-}  // namespace UI
+}
 
 /// Moves opacity, place, text or a free value of the windows of one Frame from a start to an end, step by
 /// step with the Frame's tick.
@@ -27,6 +26,10 @@ class AnimationManager : public Trackable {
   using Tag = checked_value<unsigned>;
   using Completion = checked_value<boost::function<void()>>;
 
+  AnimationManager();
+  /// Discards the animations without their completions.
+  ~AnimationManager();
+
   unsigned animateAlpha(const Tag& tag, UI::Window* window, uint32_t durationMs, uint8_t from, uint8_t to,
                         const checked_value<unsigned>& waitFor = {}, const Completion& completion = {},
                         bool force = false, bool alsoStateAlpha = false);
@@ -38,26 +41,29 @@ class AnimationManager : public Trackable {
                        uint8_t toAlpha, const UI::Rect& from, const UI::Rect& to,
                        const checked_value<unsigned>& waitFor = {}, const Completion& completion = {},
                        bool force = false);
-  /// Types the text out.
-  unsigned animateText(const Tag& tag, UI::Text* window, uint32_t durationMs, const String& from,
+  /// Types the text out: that of the window's property "Text".
+  unsigned animateText(const Tag& tag, UI::Window* window, uint32_t durationMs, const String& from,
                        const String& to, const checked_value<unsigned>& waitFor = {},
                        const Completion& completion = {}, bool force = false);
-  unsigned animateTextProperty(const Tag& tag, UI::MultiText* window, uint32_t durationMs, const String& from,
-                               const String& to, const checked_value<unsigned>& waitFor = {},
-                               const Completion& completion = {}, bool force = false);
-  unsigned animateAlphaText(const Tag& tag, UI::Text* window, uint32_t durationMs, uint8_t fromAlpha,
+  unsigned animateAlphaText(const Tag& tag, UI::Window* window, uint32_t durationMs, uint8_t fromAlpha,
                             uint8_t toAlpha, const String& from, const String& to,
                             const checked_value<unsigned>& waitFor = {}, const Completion& completion = {},
                             bool force = false);
-  unsigned animateAlphaTextProperty(const Tag& tag, UI::MultiText* window, uint32_t durationMs,
-                                    uint8_t fromAlpha, uint8_t toAlpha, const String& from, const String& to,
-                                    const checked_value<unsigned>& waitFor = {},
-                                    const Completion& completion = {}, bool force = false);
+  /// The same under the names that windows with several lines of text use.
+  template <typename... Args>
+  unsigned animateTextProperty(const Args&... args) {
+    return animateText(args...);
+  }
+  template <typename... Args>
+  unsigned animateAlphaTextProperty(const Args&... args) {
+    return animateAlphaText(args...);
+  }
   /// Drives `UI::Window::getAnimationValue`.
   unsigned animateValue(const Tag& tag, UI::Window* window, uint32_t durationMs,
                         const checked_value<unsigned>& waitFor, const Completion& completion, bool force,
                         float from, float to);
 
+  /// One step of every animation. Called by the Frame's own tick.
   void tick();
   /// Ends an animation where it is. Those that wait for it are removed, or else start now.
   void stop(unsigned id, bool removeFollowers);
@@ -65,7 +71,9 @@ class AnimationManager : public Trackable {
   void cancelTag(const Tag& tag);
   bool isAnimatingTag(const Tag& tag) const;
   unsigned countTag(const Tag& tag) const;
+  /// The animations that wait for this one start now, which is the answer.
   uint32_t startFollowers(unsigned id);
+  /// Removes the animations that wait for this one, and those that wait for them.
   void removeFollowers(unsigned id);
   void removeWindow(UI::Window* window);
 
@@ -76,5 +84,14 @@ class AnimationManager : public Trackable {
 
  private:
   struct Animation;
-  std::map<unsigned, Animation> m_animations;
+  using AnimationMap = std::map<unsigned, std::shared_ptr<Animation>>;
+
+  unsigned start(Animation animation, const checked_value<unsigned>& waitFor, const Completion& completion,
+                 bool force);
+  unsigned findFreeId() const;
+  template <typename Condition>
+  void removeIf(const Condition& condition);
+
+  /// Shared with whoever is just stepping them, since the windows that are moved may remove any.
+  AnimationMap m_animations;
 };
