@@ -43,9 +43,6 @@ struct DesignTools {
 };
 
 /// The one record of the process.
-inline DesignTools& designTools() {
-  static DesignTools tools;
-  return tools;
-}
+DesignTools& designTools();
 
 }  // namespace UI

@@ -53,6 +53,8 @@ class Frame : public Object, public Controller::KeyValueCoding {
   ~Frame() override;
 
   Canvas* getCanvas() const { return m_canvas; }
+  /// From here on its windows go too, and none can be added.
+  bool isBeingDestroyed() const { return m_destroyingFrame; }
 
   // The host window -------------------------------------------------------------------------------------
 

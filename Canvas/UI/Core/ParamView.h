@@ -1,10 +1,10 @@
 #pragma once
 
-#include <boost/signals2/connection.hpp>
 #include <memory>
 #include <type_traits>
 
 #include "Controller/Param.h"
+#include "qBBase/Util/Connection.h"
 #include "qBBase/Util/String.h"
 #include "qBBase/Util/checked_value.h"
 #include "qBBase/Util/noncopyable.h"
@@ -74,7 +74,7 @@ class ParamView : public noncopyable {
   Window* const m_owner;
   P* m_param = nullptr;
   std::unique_ptr<P> m_privateParam;
-  boost::signals2::scoped_connection m_connection;
+  ScopedConnection m_connection;
   std::shared_ptr<Controller::GrabbedParamHandle<T>> m_grab;
   std::unique_ptr<SlotDelegate> m_delegate;
   checked_value<String> m_propertyPrefix;

@@ -357,6 +357,10 @@ class Window : public Object, public Util::PropertyHolder {
  private:
   friend class Frame;
 
+  /// The Frame is gone, and this window with its subtree outlives it. Only its owner can do anything with it
+  /// now: destroy it.
+  void forgetFrame();
+  void release(Window* child);
   void setFrameOfSubtree(Frame* frame);
   void updateFramePositions();
   void updateAlpha(int base);

@@ -11,12 +11,10 @@ namespace UI {
 ///     const WindowGuard self(this);
 ///     clickedSignal();
 ///     if (!self.isAlive()) return true;
-///
-/// Without a window there is nothing that could die.
 class WindowGuard : public Trackable, public noncopyable {
  public:
   explicit WindowGuard(Window* window) {
-    if (window) window->DestroyedSignal.connectMember(this, &WindowGuard::onDestroyed);
+    window->DestroyedSignal.connectMember(this, &WindowGuard::onDestroyed);
   }
   bool isAlive() const { return m_alive; }
 

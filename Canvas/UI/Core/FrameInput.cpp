@@ -1,0 +1,308 @@
+#include <algorithm>
+
+#include "Canvas/UI/Basics/DiagnosticHooks.h"
+#include "Canvas/UI/Basics/KeyCodes.h"
+#include "Canvas/UI/Core/Canvas.h"
+#include "Canvas/UI/Core/Cursor.h"
+#include "Canvas/UI/Core/DesignTools.h"
+#include "Canvas/UI/Core/DragInfo.h"
+#include "Canvas/UI/Core/FocusIndicator.h"
+#include "Canvas/UI/Core/Frame.h"
+#include "Canvas/UI/Core/HostWindow.h"
+#include "Canvas/UI/Core/ModalDialog.h"
+#include "Canvas/UI/Core/Window.h"
+
+namespace UI {
+
+namespace {
+
+bool takesInput(const Window* window) {
+  return window->isVisible() && window->isEnabled();
+}
+
+Point inWindow(const Window* window, const Point& framePoint) {
+  return {framePoint.x - window->getFramePosition().x, framePoint.y - window->getFramePosition().y};
+}
+
+bool isAnimating(const ModalDialog* dialog) {
+  return dialog &&
+         (dialog->getState() == ModalDialog::kOpening || dialog->getState() == ModalDialog::kClosing);
+}
+
+/// Gives a window one key event.
+bool sendKey(Window* window, unsigned kind, unsigned key, char character, unsigned flags, bool repeat) {
+  switch (kind) {
+    case kKeyPress:
+      return window->keyDown(key, flags, repeat);
+    case kCharacter:
+      return window->character(character, flags, repeat);
+    default:
+      return window->keyUp(key, flags);
+  }
+}
+
+/// The windows under the point that want mouse moves, at any depth.
+void collectHovered(Window* window, const Point& point, std::set<Window*>& hovered) {
+  if (!takesInput(window) || !window->getFrameRect().contains(point)) return;
+  if (window->wantsMouseMoves()) hovered.insert(window);
+  for (Window* child : window->getChildren()) collectHovered(child, point, hovered);
+}
+
+Window* findDropTargetIn(Window* window, const Point& point, const std::set<String>& types) {
+  if (!takesInput(window) || !window->getFrameRect().contains(point)) return nullptr;
+  const std::vector<Window*>& children = window->getChildren();
+  for (auto child = children.rbegin(); child != children.rend(); ++child)
+    if (Window* const target = findDropTargetIn(*child, point, types)) return target;
+  const std::set<String>& accepted = window->getAcceptedDragTypes();
+  const bool accepts =
+      std::any_of(types.begin(), types.end(), [&](const String& type) { return accepted.count(type); });
+  return accepts ? window : nullptr;
+}
+
+}  // namespace
+
+// Mouse ---------------------------------------------------------------------------------------------------
+
+bool Frame::mouseEvent(unsigned kind, const Point& point, unsigned flags, int delta) {
+  const bool handled = dispatchMouseEvent(kind, point, flags, delta);
+  if (const auto report = testAutomationHooks().mouseEvent)
+    report(kind, point.x, point.y, flags, delta, handled);
+  return handled;
+}
+
+bool Frame::dispatchMouseEvent(unsigned kind, const Point& point, unsigned flags, int delta) {
+  if (!m_nativeView || m_inputBlockCount > 0) return false;
+  const Point framePoint{point.x - m_origin.x, point.y - m_origin.y};
+  m_canvas->trackMouseEvent(this, kind, framePoint);
+  if (kind == kLeftMouseDown || kind == kRightMouseDown) activateHostWindow();
+  if (mousePreHook(kind, framePoint, flags, delta)) return true;
+  if (isAnimating(getModalDialog()) && !m_captureWindow) return false;
+  if (m_design && designTools().handleMouse(m_design, kind, framePoint, flags, delta)) return true;
+
+  m_hoverUpdateWanted = m_mouseInside;
+  Window* cursorWindow = m_captureWindow;
+  const bool handled =
+      m_captureWindow
+          ? sendMouseEventToWindow(kind, m_captureWindow, inWindow(m_captureWindow, framePoint), flags, delta)
+          : deliver(kind, framePoint, flags, delta, cursorWindow);
+  if (kind != kMouseMove && kind != kCursorUpdate) return handled;
+  return showCursorOf(containsWindow(cursorWindow) ? cursorWindow : nullptr, framePoint, handled);
+}
+
+bool Frame::showCursorOf(Window* cursorWindow, const Point& framePoint, bool handled) {
+  ModalDialog* const modal = getModalDialog();
+  Window* const dialog = modal ? modal->getDialogWindow() : nullptr;
+  const bool coveredByDialog =
+      dialog && dialog->getFrameRect().contains(framePoint) && !dialog->isAncestorOf(cursorWindow, true);
+  if (!cursorWindow || coveredByDialog) {
+    Cursor().apply();
+    return handled;
+  }
+  cursorWindow->getCursor().apply();
+  return true;
+}
+
+bool Frame::sendMouseEventToWindow(unsigned kind, Window* window, const Point& point, unsigned flags,
+                                   int delta) {
+  switch (kind) {
+    case kLeftMouseDown:
+      return window->leftMouseDown(point, flags);
+    case kLeftMouseUp:
+      return window->leftMouseUp(point, flags);
+    case kLeftMouseDoubleClick:
+      return window->leftMouseDoubleClick(point, flags);
+    case kRightMouseDown:
+      return window->rightMouseDown(point, flags);
+    case kRightMouseUp:
+      return window->rightMouseUp(point, flags);
+    case kRightMouseDoubleClick:
+      return window->rightMouseDoubleClick(point, flags);
+    case kMouseWheel:
+      return window->mouseWheel(point, delta, flags);
+    case kMouseMove:
+      break;
+    default:
+      return false;
+  }
+  updateHover(Point{point.x + window->getFramePosition().x, point.y + window->getFramePosition().y});
+  if (!containsWindow(window)) return false;
+  const bool wanted =
+      (flags & (kButtonFlag | kRightButtonFlag)) || window == m_captureWindow || window->wantsMouseMoves();
+  return wanted && window->mouseMove(point, flags);
+}
+
+bool Frame::deliver(unsigned kind, const Point& framePoint, unsigned flags, int delta,
+                    Window*& cursorWindow) {
+  if (kind == kCursorUpdate) return false;
+  if (ModalDialog* const modal = getModalDialog(); modal && modal->confinesInput())
+    return deliverToTree(modal->getDialogWindow(), kind, framePoint, flags, delta, cursorWindow, false);
+  // Handlers may add and remove windows: walk over a copy, and skip what is gone.
+  const std::vector<Window*> windows = m_windows;
+  for (auto window = windows.rbegin(); window != windows.rend(); ++window) {
+    if (*window == m_focusIndicator) continue;
+    if (!indexOfWindow(*window) || !takesInput(*window)) continue;
+    if (deliverToTree(*window, kind, framePoint, flags, delta, cursorWindow, false)) return true;
+  }
+  return false;
+}
+
+bool Frame::deliverToTree(Window* window, unsigned kind, const Point& framePoint, unsigned flags, int delta,
+                          Window*& cursorWindow, bool findOnly) {
+  const Rect whole{0, static_cast<int>(m_width) - 1, 0, static_cast<int>(m_height) - 1};
+  if (!window->getFrameRect().contains(framePoint) || !whole.contains(framePoint)) return false;
+  // The deepest window with a cursor of its own wins.
+  if (window->hasOwnCursor() && (!cursorWindow || cursorWindow->isAncestorOf(window, false)))
+    cursorWindow = window;
+
+  const std::vector<Window*> children = window->getChildren();
+  for (auto child = children.rbegin(); child != children.rend(); ++child) {
+    if (!findOnly && !containsWindow(window)) return false;
+    if (!window->hasChild(*child) || !takesInput(*child)) continue;
+    if (deliverToTree(*child, kind, framePoint, flags, delta, cursorWindow, findOnly)) return true;
+    if (!findOnly && cursorWindow && !containsWindow(cursorWindow)) cursorWindow = nullptr;
+  }
+  if (findOnly) return cursorWindow != nullptr;
+  if (!containsWindow(window)) return false;
+  return sendMouseEventToWindow(kind, window, inWindow(window, framePoint), flags, delta);
+}
+
+Window* Frame::findCursorWindow(const Point& framePoint) {
+  Window* cursorWindow = nullptr;
+  for (size_t index = m_windows.size(); index-- > 0;) {
+    Window* const window = m_windows[index];
+    if (window == m_focusIndicator || !takesInput(window)) continue;
+    if (deliverToTree(window, kMouseMove, framePoint, 0, 0, cursorWindow, true)) break;
+  }
+  return cursorWindow;
+}
+
+// Hover ---------------------------------------------------------------------------------------------------
+
+/// Once for each mouse event, however many windows are offered the move.
+void Frame::updateHover(const checked_value<Point>& framePoint) {
+  if (!m_hoverUpdateWanted) return;
+  m_hoverUpdateWanted = false;
+  std::set<Window*> hovered;
+  if (framePoint)
+    for (Window* window : m_windows) collectHovered(window, *framePoint, hovered);
+
+  const std::set<Window*> before = std::exchange(m_hoveredWindows, hovered);
+  for (Window* window : before)
+    if (!hovered.count(window) && containsWindow(window)) window->mouseLeave();
+  for (Window* window : hovered)
+    if (!before.count(window) && containsWindow(window)) window->mouseEnter();
+}
+
+void Frame::mouseEntered() {
+  m_mouseInside = true;
+  const auto magnify = designTools().setMagnifierFrame;
+  if (m_canvas->getDesignAid() && !m_designPrevented && magnify) magnify(m_canvas->getDesignAid(), this);
+}
+
+void Frame::mouseExited() {
+  m_hoverUpdateWanted = true;
+  updateHover({});
+  m_mouseInside = false;
+}
+
+// Keys ----------------------------------------------------------------------------------------------------
+
+bool Frame::keyEvent(unsigned kind, unsigned key, char character, unsigned flags, bool repeat) {
+  const bool handled = handleKeyEvent(kind, key, character, flags, repeat);
+  if (const auto report = testAutomationHooks().keyEvent)
+    report(kind, key, character, flags, repeat, handled);
+  return handled;
+}
+
+bool Frame::handleKeyEvent(unsigned kind, unsigned key, char character, unsigned flags, bool repeat) {
+  if (m_inputBlockCount > 0) return false;
+  bool consumedByTools = false;
+  const bool handled = dispatchKeyEvent(kind, key, character, flags, repeat, consumedByTools);
+  if (handled && !consumedByTools) showFocusIndicator();
+  Frame* const keyFrame = m_canvas->getKeyFrame();
+  if (handled || !keyFrame || keyFrame == this) return handled;
+  return keyFrame->keyEvent(kind, key, character, flags, repeat);
+}
+
+bool Frame::dispatchKeyEvent(unsigned kind, unsigned key, char character, unsigned flags, bool repeat,
+                             bool& consumedByTools) {
+  if (!m_nativeView) return false;
+  const DesignTools& tools = designTools();
+  consumedByTools = (m_design && tools.handleKey(m_design, kind, key, character, flags, repeat)) ||
+                    (m_canvas->getDesignAid() && tools.handleDesignAidKey &&
+                     tools.handleDesignAidKey(m_canvas->getDesignAid(), kind, key, character, flags, repeat));
+  if (consumedByTools) return true;
+  if (m_mainWindow && sendKey(m_mainWindow, kind, key, character, flags, repeat)) return true;
+
+  if (isAnimating(getModalDialog())) return false;
+  if (kind == kKeyPress && key == kKeyTab) {
+    const bool backward = (flags & kShiftFlag) != 0;
+    TabSignal(backward);
+    moveFocus(!backward);
+    return true;
+  }
+  if (ModalDialog* const modal = getModalDialog()) {
+    if (kind == kKeyPress && modal->handleKey(key, flags, repeat)) return true;
+    if (kind == kKeyRelease && modal->handleKeyUp(key, flags)) return true;
+  }
+  for (Window* window = m_focusWindow; window && window != m_mainWindow;) {
+    Window* const parent = window->getParent();
+    if (sendKey(window, kind, key, character, flags, repeat)) return true;
+    window = containsWindow(parent) ? parent : nullptr;
+  }
+  return false;
+}
+
+// Drag and drop -------------------------------------------------------------------------------------------
+
+void Frame::registerDragTypes(Window* window) {
+  if (!m_destroyingFrame && m_dragTypes.set(window, window->getAcceptedDragTypes())) acceptUnionOfDragTypes();
+}
+
+void Frame::unregisterDragTypes(Window* window) {
+  if (!m_destroyingFrame && m_dragTypes.remove(window)) acceptUnionOfDragTypes();
+}
+
+void Frame::acceptUnionOfDragTypes() {
+  if (m_hostWindow) m_hostWindow->acceptDataDrops(m_dragTypes.all());
+}
+
+Window* Frame::findDropTarget(const Point& framePoint, Native::DragInfo& info) const {
+  const std::set<String>& types = info.getTypeNames();
+  for (auto window = m_windows.rbegin(); window != m_windows.rend(); ++window)
+    if (Window* const target = findDropTargetIn(*window, framePoint, types)) return target;
+  return nullptr;
+}
+
+bool Frame::dragEnter(const Point& point, Native::DragInfo& info, unsigned& answer) {
+  Window* const target = m_inputBlockCount == 0 ? findDropTarget(point, info) : nullptr;
+  if (!target) return false;
+  m_dragTarget = target;
+  answer = target->dragEnter(point, info) ? Native::kDragCopy : Native::kDragNone;
+  return true;
+}
+
+bool Frame::dragOver(const Point& point, Native::DragInfo& info, unsigned& answer) {
+  Window* const target = m_inputBlockCount == 0 ? findDropTarget(point, info) : nullptr;
+  if (target != m_dragTarget) {
+    if (m_dragTarget) m_dragTarget->dragLeave();
+    m_dragTarget = containsWindow(target) ? target : nullptr;
+    if (m_dragTarget) m_dragTarget->dragEnter(point, info);
+  }
+  if (!m_dragTarget) return false;
+  answer = m_dragTarget->dragOver(point, info) ? Native::kDragCopy : Native::kDragNone;
+  return true;
+}
+
+bool Frame::dragLeave() {
+  Window* const target = std::exchange(m_dragTarget, nullptr);
+  if (!target) return false;
+  target->dragLeave();
+  return true;
+}
+
+bool Frame::drop(const Point& point, Native::DragInfo& info) {
+  return m_dragTarget && m_inputBlockCount == 0 && m_dragTarget->drop(point, info);
+}
+
+}  // namespace UI

@@ -1,0 +1,40 @@
+#include "Canvas/UI/Core/LayoutFiles.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "Canvas/UI/Core/Canvas.h"
+#include "Canvas/UI/Core/Frame.h"
+#include "Canvas/UI/Core/LayoutReader.h"
+#include "Canvas/UI/Core/LayoutWriter.h"
+#include "qBBase/Util/ResourceManager.h"
+
+namespace UI::LayoutFiles {
+
+namespace {
+
+String fileName(const String& key, Frame* frame) {
+  return String("%1/%2").Arg(frame->getCanvas()->getLayoutFolder()).Arg(key + ".layout");
+}
+
+bool leadsOut(const String& key) {
+  std::vector<String> parts;
+  key.Replace('\\', '/').Split('/', parts);
+  return std::find(parts.begin(), parts.end(), String("..")) != parts.end();
+}
+
+}  // namespace
+
+bool save(const String& key, Frame* frame, Window* window, bool withRootGeometry) {
+  const String folder = ResourceManager::Instance().GetOverrideFolder().value_or(String());
+  if (key.IsEmpty() || folder.IsEmpty() || leadsOut(key)) return false;
+  return LayoutWriter::WriteWindow(folder, fileName(key, frame), frame, window, withRootGeometry);
+}
+
+bool load(const String& key, Frame* frame, Window* window) {
+  if (key.IsEmpty() || leadsOut(key)) return false;
+  const String folder = ResourceManager::Instance().GetOverrideFolder().value_or(String());
+  return LayoutReader::LoadLayout(folder, fileName(key, frame), frame, window);
+}
+
+}  // namespace UI::LayoutFiles

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "qBBase/Util/String.h"
+
+namespace UI {
+
+class Frame;
+class Window;
+
+/// Finds the layout files that windows and Frames name by a key: "<layout folder>/<key>.layout". A null
+/// window stands for the Frame itself.
+namespace LayoutFiles {
+
+/// Into the resource override folder; false without one, and for a key that is empty or leads out of it.
+bool save(const String& key, Frame* frame, Window* window, bool withRootGeometry);
+/// From the override folder, or else from the embedded resources.
+bool load(const String& key, Frame* frame, Window* window);
+
+}  // namespace LayoutFiles
+}  // namespace UI

@@ -1,0 +1,89 @@
+#include "Canvas/UI/Core/ToolTip.h"
+
+#include <algorithm>
+
+#include "Canvas/UI/Core/Canvas.h"
+#include "Canvas/UI/Core/Frame.h"
+#include "Canvas/UI/Fonts/Font.h"
+
+namespace UI {
+
+namespace {
+
+bool startsCharacter(char c) {
+  return (static_cast<unsigned char>(c) & 0xC0) != 0x80;
+}
+
+/// The index behind the character that starts at `index`.
+unsigned nextCharacter(const String& text, unsigned index) {
+  const char* const bytes = text.CStr();
+  do ++index;
+  while (index < text.Length() && !startsCharacter(bytes[index]));
+  return index;
+}
+
+}  // namespace
+
+ToolTip::ToolTip(Frame* frame, Window* parent) : Window(frame, parent, "ToolTip") {}
+
+void ToolTip::setText(const String& text) {
+  if (text == m_text) return;
+  m_text = text;
+  if (m_wrap) wrapText();
+  m_lines.clear();
+  m_text.Split('\n', m_lines);
+  resizeToFit();
+  invalidate();
+}
+
+void ToolTip::setWrap(bool wrap, int maximumWidth) {
+  m_wrap = wrap;
+  m_maximumWidth = maximumWidth;
+}
+
+/// Breaks lines that are too wide behind their last blank or hyphen, or else between two characters. Every
+/// line keeps at least one character.
+void ToolTip::wrapText() {
+  Font* const font = getCanvas()->getFont(m_font);
+  if (!font) return;
+  const float scale = getFrame()->getScaleFactor();
+  const auto fits = [&](const String& text) { return font->measureText(text, scale) <= m_maximumWidth; };
+
+  std::vector<String> paragraphs;
+  m_text.Split('\n', paragraphs);
+  std::vector<String> lines;
+  for (String rest : paragraphs) {
+    while (!fits(rest)) {
+      unsigned cut = 0;
+      unsigned lastBreak = 0;
+      for (unsigned end = nextCharacter(rest, 0); end <= rest.Length() && fits(rest.Left(end));
+           end = nextCharacter(rest, end)) {
+        cut = end;
+        const char last = rest.CStr()[end - 1];
+        if (last == ' ' || last == '-') lastBreak = end;
+      }
+      if (lastBreak > 0) cut = lastBreak;
+      if (cut == 0) cut = nextCharacter(rest, 0);
+      if (cut >= rest.Length()) break;
+      lines.push_back(rest.Left(cut));
+      rest = rest.Mid(cut);
+    }
+    lines.push_back(rest);
+  }
+  m_text = String::Join("\n", lines);
+}
+
+String ToolTip::getLine(unsigned index) const {
+  return index < m_lines.size() ? m_lines[index] : String();
+}
+
+int ToolTip::getTextWidth() const {
+  Font* const font = getCanvas()->getFont(m_font);
+  if (!font) return 0;
+  int width = 0;
+  for (const String& line : m_lines)
+    width = std::max(width, font->measureText(line, getFrame()->getScaleFactor()));
+  return width;
+}
+
+}  // namespace UI
