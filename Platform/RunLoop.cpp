@@ -222,7 +222,13 @@ void RunLoop::sleep(Clock::time_point end) {
     }
   }
   std::vector<pollfd> descriptors{{m_wakeDescriptor, POLLIN, 0}};
-  for (const auto& input : m_inputs) descriptors.push_back({input->descriptor, POLLIN, 0});
+  std::vector<Input*> waiting;
+  for (const auto& input : m_inputs) {
+    // Waiting for one that has ended would return at once, again and again.
+    if (input->ended) continue;
+    descriptors.push_back({input->descriptor, POLLIN | POLLRDHUP, 0});
+    waiting.push_back(input.get());
+  }
 
   const bool forever = end == Clock::time_point::max();
   const timespec timeout =
@@ -231,6 +237,9 @@ void RunLoop::sleep(Clock::time_point end) {
   if (descriptors[0].revents) {
     eventfd_t count;
     eventfd_read(m_wakeDescriptor, &count);
+  }
+  for (size_t i = 0; i < waiting.size(); ++i) {
+    waiting[i]->ended = descriptors[i + 1].revents & (POLLRDHUP | POLLHUP | POLLERR | POLLNVAL);
   }
 }
 

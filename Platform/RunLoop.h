@@ -61,7 +61,8 @@ class RunLoop {
 
   /// Handles input that arrives on a file descriptor, such as the connection to the display. `handle` is
   /// called in every turn, because libraries read ahead, and says whether there was anything to do. It is
-  /// called again inside the nested loops that it starts. Main thread only.
+  /// called again inside the nested loops that it starts. When the other end closes, `handle` is called once
+  /// more at least, and from then on only beside other things that happen. Main thread only.
   void addInput(int descriptor, std::function<bool()> handle);
   void removeInput(int descriptor);
 
@@ -79,6 +80,7 @@ class RunLoop {
   struct Input {
     int descriptor;
     std::function<bool()> handle;
+    bool ended = false;  // nothing new will arrive
   };
   class Pumping;
 

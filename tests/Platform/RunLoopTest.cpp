@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/socket.h>
 #include <unistd.h>
 
 #include <atomic>
@@ -151,6 +152,34 @@ TEST(RunLoopTest, WakesUpForInput) {
   loop.removeInput(ends[0]);
   close(ends[0]);
   close(ends[1]);
+}
+
+/// As when the display server ends.
+TEST(RunLoopTest, RestsWhenTheOtherEndOfAnInputHasClosed) {
+  for (const bool onlyHalf : {false, true}) {
+    SCOPED_TRACE(onlyHalf);
+    int ends[2];
+    ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK, 0, ends), 0);
+    std::string received;
+    int calls = 0;
+    loop.addInput(ends[0], [&] {
+      ++calls;
+      char next;
+      if (read(ends[0], &next, 1) != 1) return false;
+      received += next;
+      return true;
+    });
+    loop.runAfter(milliseconds(10), [&] {
+      EXPECT_EQ(write(ends[1], "bye", 3), 3);
+      onlyHalf ? shutdown(ends[1], SHUT_WR) : close(ends[1]);
+    });
+    loop.runFor(0.1);
+    EXPECT_EQ(received, "bye");
+    EXPECT_LT(calls, 20);
+    loop.removeInput(ends[0]);
+    close(ends[0]);
+    if (onlyHalf) close(ends[1]);
+  }
 }
 
 }  // namespace

@@ -1,7 +1,6 @@
 #include "Canvas/UI/Basics/Translator.h"
 
 #include <algorithm>
-#include <iterator>
 #include <string_view>
 
 #include "qBBase/Util/ResourceManager.h"
@@ -40,10 +39,9 @@ String takeNumber(String& key) {
 namespace Language {
 
 checked_value<LanguageIndex> findLanguage(const String& code) {
-  constexpr const char* kCodes[] = {"en", "ja", "de", "fr", "it", "es", "ko"};
   const String lower = code.ToLower();
-  for (uint32_t index = 0; index < std::size(kCodes); ++index) {
-    if (lower == kCodes[index]) return static_cast<LanguageIndex>(index);
+  for (uint32_t index = 0; index < std::size(kLanguageCodes); ++index) {
+    if (lower == kLanguageCodes[index]) return static_cast<LanguageIndex>(index);
   }
   return {};
 }

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <iterator>
 #include <map>
 
 #include "qBBase/Util/String.h"
@@ -9,17 +10,22 @@
 
 namespace Language {
 
-enum LanguageIndex : uint32_t {
-  kEnglish = 0,
-  kJapanese = 1,
-  kGerman = 2,
-  kFrench = 3,
-  kItalian = 4,
-  kSpanish = 5,
-  kKorean = 6,
+/// The languages by their two-letter codes. A line more is all that a new one takes; stored indices need the
+/// order to stay.
+inline constexpr const char* kLanguageCodes[] = {
+    "en",  // English
+    "ja",  // Japanese
+    "de",  // German
+    "fr",  // French
+    "it",  // Italian
+    "es",  // Spanish
+    "ko",  // Korean
 };
 
-/// The language of a two-letter code: "en", "ja", "de", "fr", "it", "es" or "ko" in any case.
+/// A place in `kLanguageCodes`.
+enum LanguageIndex : uint32_t { kEnglish = 0 };
+
+/// The language of a two-letter code in any case.
 checked_value<LanguageIndex> findLanguage(const String& code);
 
 /// Turns the English texts of the user interface into those of the selected language. It starts with English
@@ -55,8 +61,8 @@ class Translator {
   String translate(const String& text, const String& context) const;
 
  private:
-  /// The text in each language, by `LanguageIndex`. The last place is spare.
-  using Entry = std::array<String, 8>;
+  /// The text in each language, by `LanguageIndex`.
+  using Entry = std::array<String, std::size(kLanguageCodes)>;
 
   LanguageIndex m_language = kEnglish;
   std::map<String, Entry> m_table;

@@ -49,6 +49,19 @@ TEST(Translator, FindsTextsByContextAndNumber) {
   }
 }
 
+TEST(Translator, ServesEveryLanguage) {
+  Translator translator;
+  std::string table = "en: x\n";
+  for (const char* code : Language::kLanguageCodes) {
+    if (std::strcmp(code, "en") != 0) table += std::string(code) + ": x in " + code + "\n";
+  }
+  parse(translator, table);
+  for (const char* code : {"ja", "de", "fr", "it", "es", "ko"}) {
+    translator.setLanguage(code);
+    EXPECT_EQ(translator.translate("x", ""), String("x in ") + code);
+  }
+}
+
 TEST(Translator, KeepsWhatStandsBeforeADamagedLine) {
   for (const std::string damaged : {"fr:Bonjour\n", "xx: Hallo\n", "d\n", "de:\n", "\xEF\xBB\xBF"}) {
     Translator translator;
