@@ -4,6 +4,7 @@
 
 #include <memory>
 #include <string>
+#include <utility>
 
 #include "qBBase/Util/Object.h"
 #include "tests/Support/AllocationCounter.h"
@@ -45,6 +46,36 @@ TEST(SignalTest, CallsSlotsInOrderOfConnection) {
   connection.disconnect();
   signal('b');
   EXPECT_EQ(log, "a>A!b>B");
+}
+
+TEST(SignalTest, ConnectionsCanBeBlockedAndScoped) {
+  Signal<int> signal;
+  int sum = 0;
+  ScopedConnection connection = signal.connect([&](int n) { sum += n; });
+  {
+    const ConnectionBlock block(connection.get());
+    signal(1);
+  }
+  signal(10);
+  EXPECT_EQ(sum, 10);
+  connection = signal.connect([&](int n) { sum -= n; });
+  signal(3);
+  EXPECT_EQ(sum, 7);
+  EXPECT_TRUE(connection.connected());
+  connection = Connection();
+  signal(100);
+  EXPECT_EQ(sum, 7);
+  EXPECT_FALSE(connection.connected());
+}
+
+TEST(SignalTest, EverySlotGetsItsOwnCopyOfAValue) {
+  std::string log;
+  Signal<std::string> signal;
+  const auto take = [&](std::string& text) { log += std::exchange(text, "gone"); };
+  signal.connect(take);
+  signal.connect(take);
+  signal("a");
+  EXPECT_EQ(log, "aa");
 }
 
 TEST(SignalTest, PassesReferencesOn) {

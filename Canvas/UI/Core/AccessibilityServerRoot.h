@@ -23,7 +23,7 @@ class AccessibilityServerRoot {
 
 /// Makes the root of a Frame. The accessibility bridge, which knows the widgets, puts itself here when the
 /// user interface starts; until then it is null and Frames have no root.
-extern AccessibilityServerRoot* (*createAccessibilityServerRoot)(Frame* frame);
+inline AccessibilityServerRoot* (*createAccessibilityServerRoot)(Frame* frame) = nullptr;
 
 }  // namespace Native
 }  // namespace UI

@@ -76,6 +76,10 @@ class Canvas : public Controller::KeyValueCoding, public FontEnvironment, public
   uint32_t getSecondNumber() const { return m_secondNumber; }
   const String& getResourceRoot() const { return m_resourceRoot; }
   const String& getLayoutFolder() const { return m_layoutFolder; }
+  /// The layout file of a layout key, by its name in the resource store.
+  String getLayoutFileName(const String& layoutKey) const {
+    return m_layoutFolder + "/" + layoutKey + ".layout";
+  }
 
   // Fonts -----------------------------------------------------------------------------------------------
 
@@ -216,9 +220,8 @@ class Canvas : public Controller::KeyValueCoding, public FontEnvironment, public
   void showPaletteEditor(Frame* frame);
 
  private:
-  void registerPropertyTypes();
-  void loadStyleSheet();
   void applyResourceOverride();
+  void loadStyleSheet();
 
   String m_name;
   uint32_t m_version;
@@ -253,6 +256,8 @@ class Canvas : public Controller::KeyValueCoding, public FontEnvironment, public
   std::shared_ptr<DesignAid> m_designAid;
   std::unique_ptr<Native::HostWindow> m_paletteEditorHostWindow;
   std::shared_ptr<Util::StyleSheet> m_styleSheet;
+  /// Tells a tick whether a handler has closed the whole editor.
+  std::shared_ptr<const void> m_lifetime = std::make_shared<char>();
 };
 
 }  // namespace UI

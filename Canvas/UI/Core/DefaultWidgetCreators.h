@@ -55,8 +55,12 @@ class DefaultWidgetCreators {
   using SliderGroupCreator = Creator<UI::SliderGroupBase, UI::Frame*, UI::Window*, const String&,
                                      const String&, UI::Orientation, Controller::FloatParam*>;
 
-  /// The widgets in their default look.
-  static const DefaultWidgetCreators& getDefault();
+  /// The table that new Canvases start with. It is empty until the library above the widgets fills it with
+  /// those in their default look: `UI::installDefaultWidgets`.
+  static DefaultWidgetCreators& getDefault() {
+    static DefaultWidgetCreators table;
+    return table;
+  }
 
   /// Takes one creator over from another table: `copySlot(&DefaultWidgetCreators::scrollBar, other)`.
   template <typename Slot>

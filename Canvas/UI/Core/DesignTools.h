@@ -43,6 +43,9 @@ struct DesignTools {
 };
 
 /// The one record of the process.
-DesignTools& designTools();
+inline DesignTools& designTools() {
+  static DesignTools tools;
+  return tools;
+}
 
 }  // namespace UI

@@ -95,8 +95,7 @@ class HostWindow : public Object {
   void startTimer();
   void onTimer();
 
-  // Size and place, in logical pixels from the upper left corner of the first screen
-  // -------------------------
+  // Size and place, in logical pixels from the upper left corner of the first screen --------------------
 
   virtual void setFrameRect(int left, int top, int width, int height) = 0;
   virtual Rect getFrameRect() = 0;
@@ -231,9 +230,12 @@ class HostWindow : public Object {
   String title;
 
  private:
-  void finishCreation(bool show);
   String geometryKey(const char* what) const;
-  Rect limitSize(Rect content) const;
+  Rect limitSize(const Rect& content) const;
+  void limitFrameRect();
+
+  /// Tells a tick whether this window still exists.
+  std::shared_ptr<const void> lifetime = std::make_shared<char>();
 };
 
 }  // namespace Native

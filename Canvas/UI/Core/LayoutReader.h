@@ -33,6 +33,7 @@ class LayoutReader {
 
   bool LoadFile(const String& path, UI::Frame* frame, UI::Window* window);
   bool LoadMedia(const String& directory, const String& name, UI::Frame* frame, UI::Window* window);
+  bool LoadResource(const String& directory, const String& name, UI::Frame* frame, UI::Window* window);
   bool ReadDocument(const String& directory, const TiXmlDocument& document, UI::Frame* frame,
                     UI::Window* window);
   void ReadLayoutInclude(const String& directory, UI::Window* window, const TiXmlElement& element);
@@ -40,7 +41,7 @@ class LayoutReader {
                     const TiXmlElement& element);
   static void ReadMetrics(UI::Window* window, const TiXmlElement& element);
   static void ReadGeometry(UI::Window* window, const TiXmlElement& element);
-  static PendingSignal ReadProperty(UI::Frame* frame, UI::Window* window, const TiXmlElement& element);
+  static PendingSignal ReadProperty(UI::Window* window, const TiXmlElement& element);
 
   /// Names of the documents that are being read, the innermost last: one that includes itself is skipped.
   std::vector<String> m_reading;

@@ -27,6 +27,7 @@ class LayoutWriter {
 
  private:
   static void WriteGeometry(const UI::Window& window, TiXmlElement& element);
-  static void WriteProperties(UI::Window& window, TiXmlElement& element);
+  static void WriteProperties(const UI::Window& window, TiXmlElement& element);
   static bool WriteChild(const String& directory, UI::Window& window, TiXmlElement& parent, bool firstLevel);
+  static bool WriteChildren(const String& directory, UI::Window& window, TiXmlElement& element);
 };

@@ -11,10 +11,12 @@ namespace UI {
 ///     const WindowGuard self(this);
 ///     clickedSignal();
 ///     if (!self.isAlive()) return true;
+///
+/// Without a window there is nothing that could die.
 class WindowGuard : public Trackable, public noncopyable {
  public:
   explicit WindowGuard(Window* window) {
-    window->DestroyedSignal.connectMember(this, &WindowGuard::onDestroyed);
+    if (window) window->DestroyedSignal.connectMember(this, &WindowGuard::onDestroyed);
   }
   bool isAlive() const { return m_alive; }
 

@@ -16,6 +16,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "Canvas/UI/Drawing/DIBits.h"
 #include "qBBase/Util/AtomicFile.h"
 #include "qBBase/Util/Path.h"
 
@@ -512,6 +513,29 @@ Result writeFile(const String& path, Bitmap& bitmap, bool sixteenBit, bool optim
     }
     const Bytes bytes = encode(makeRows(bitmap, sixteenBit, chosen), chosen);
     return !bytes.empty() && file.Write(bytes) && file.Commit() ? Result::kDone : Result::kFailed;
+  });
+}
+
+Bitmap copyColors(const DIBits* bits) {
+  if (!bits || bits->getWidth() <= 0 || bits->getHeight() <= 0) return Bitmap(0, 0);
+  Bitmap bitmap(static_cast<uint32_t>(bits->getWidth()), static_cast<uint32_t>(bits->getHeight()));
+  for (uint32_t y = 0; y < bitmap.height(); ++y) {
+    const uint32_t* pixels = bits->getPixels() + size_t{y} * bits->getStride();
+    for (uint32_t x = 0; x < bitmap.width(); ++x) {
+      bitmap.row(kRed, y)[x] = static_cast<float>(pixels[x] >> 16 & 0xFF);
+      bitmap.row(kGreen, y)[x] = static_cast<float>(pixels[x] >> 8 & 0xFF);
+      bitmap.row(kBlue, y)[x] = static_cast<float>(pixels[x] & 0xFF);
+    }
+  }
+  return bitmap;
+}
+
+Result saveDIBits(const std::shared_ptr<DIBits>& bits, const String& path, ProgressCallback callback,
+                  void* context, bool optimise) {
+  return catchFailedAllocation([&] {
+    if (bits && int64_t{bits->getWidth()} * bits->getHeight() > int64_t{kMaxPixels}) return Result::kFailed;
+    Bitmap bitmap = copyColors(bits.get());
+    return writeFile(Util::Path::ToNative(path), bitmap, false, optimise, callback, context, {});
   });
 }
 

@@ -87,6 +87,9 @@ struct WriteOptions {
 Result writeFile(const String& path, Bitmap& bitmap, bool sixteenBit, bool optimise,
                  ProgressCallback callback, void* context, const WriteOptions& options);
 
+/// The colours of `bits`, without their alpha. Null gives a picture without pixels.
+Bitmap copyColors(const DIBits* bits);
+
 /// Writes the colours of `bits`, without their alpha.
 Result saveDIBits(const std::shared_ptr<DIBits>& bits, const String& path, ProgressCallback callback,
                   void* context, bool optimise);
