@@ -57,10 +57,10 @@ NativeCursor makeFromImage(const CursorImage& image) {
                                image.hotSpot.y);
   }
 }
-const DesktopCursor* pointerTo(const DesktopCursor& cursor) {
+[[maybe_unused]] const DesktopCursor* pointerTo(const DesktopCursor& cursor) {
   return &cursor;
 }
-const DesktopCursor* pointerTo(const NativeCursor& cursor) {
+[[maybe_unused]] const DesktopCursor* pointerTo(const NativeCursor& cursor) {
   return cursor.get();
 }
 
