@@ -6,6 +6,10 @@
 #include "Canvas/UI/Basics/Geometry.h"
 #include "qBBase/Util/noncopyable.h"
 
+namespace UI {
+class DIBits;
+}
+
 namespace UI::Native {
 
 /// Pixels of a `DIBSection` as the window system reads them, in place: draw them before the buffer goes.
@@ -51,6 +55,9 @@ class DIBSection : public noncopyable {
   BorrowedImage createImage() const;
   /// For images that are dragged and for snapshots.
   BorrowedImage createImageWithAlpha() const;
+  /// A copy with the stride of this buffer and the scale 1. It needs `UI::DIBits`, which is of the drawing
+  /// library, and is defined there.
+  std::shared_ptr<DIBits> copyToDIBits() const;
 
  private:
   Size m_size;

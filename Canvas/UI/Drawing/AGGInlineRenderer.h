@@ -1,14 +1,21 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <utility>
 #include <vector>
 
 #include "Canvas/UI/Basics/Geometry.h"
+#include "Canvas/UI/Drawing/AGGGradients.h"
 #include "qBBase/Util/String.h"
 #include "qBBase/Util/checked_value.h"
+
+namespace agg {
+struct trans_affine;
+namespace svg {
+class path_renderer;
+}
+}  // namespace agg
 
 namespace UI {
 
@@ -16,12 +23,6 @@ class AGGRenderHelperRGBA;
 class DIBits;
 class DrawContext;
 class MemoryDrawContext;
-
-/// The axis along which a gradient runs; other values draw nothing.
-enum GradientMode : uint32_t {
-  kGradientX = 0,
-  kGradientY = 1,
-};
 
 /// Anti-aliased shapes on a draw context. Make one in a draw operation and drop it at its end:
 ///
@@ -35,8 +36,6 @@ class AGGInlineRenderer {
   using Coordinates = std::vector<float>;
   /// The x and the y coordinates of one more shape.
   using Outline = std::pair<Coordinates, Coordinates>;
-  /// The way from the first colour to the second, 0 to 1, at a place from 0 to 100 percent.
-  using GradientProfile = std::function<float(float percent)>;
 
   /// Draws nothing until it is attached.
   AGGInlineRenderer() = default;
@@ -102,6 +101,10 @@ class AGGInlineRenderer {
   /// `values` holds the profile at 256 places.
   void FillPolyWithGradientArray(const float* xs, const float* ys, uint32_t count, uint32_t color1,
                                  uint32_t color2, const float* values, GradientMode mode);
+
+  /// Draws a picture on white, which covers the whole bitmap; `view` leads from its coordinates to device
+  /// pixels.
+  void RenderSVG(agg::svg::path_renderer& picture, const agg::trans_affine& view);
 
   // The renderer behind it -------------------------------------------------------------------------------
 

@@ -15,17 +15,23 @@ namespace UI {
 /// `std::shared_ptr`; copies are deep. Main thread only.
 class DIBits {
  public:
+  /// The most pixels that a bitmap may have in either direction.
+  static constexpr int32_t kLargestExtent = 32767;
+
   /// No pixels; width and height are -1.
   DIBits() = default;
-  /// Without a fill colour it is transparent black. A negative size makes an empty bitmap, one beyond 32767
-  /// throws `std::bad_alloc`.
+  /// Without a fill colour it is transparent black. A negative size gives a width and a height of -1, one
+  /// beyond `kLargestExtent` throws `std::bad_alloc`.
   explicit DIBits(const Size& size, const checked_value<uint32_t>& fillColor = {});
   DIBits(const DIBits& source);
   /// The part of the source inside `area`, which is in its pixels.
   DIBits(const DIBits& source, const Rect& area);
+  /// A copy on which `colorize` has been called.
+  DIBits(const DIBits& source, uint32_t color, bool multiplyAlpha);
   DIBits& operator=(const DIBits&) = delete;
 
   std::shared_ptr<DIBits> clone() const { return std::make_shared<DIBits>(*this); }
+  std::shared_ptr<DIBits> clone(const Rect& area) const { return std::make_shared<DIBits>(*this, area); }
 
   int32_t getWidth() const { return m_width; }
   int32_t getHeight() const { return m_height; }
@@ -55,6 +61,10 @@ class DIBits {
   Native::BorrowedImage createCGImage() const;
 
  private:
+  friend class Native::DIBSection;
+  /// Takes over `stride` times `height` words, or one of a negative size.
+  DIBits(const uint32_t* pixels, uint32_t stride, const Size& size);
+
   std::unique_ptr<uint32_t[]> m_pixels;
   uint32_t m_stride = 0;
   int32_t m_width = -1;

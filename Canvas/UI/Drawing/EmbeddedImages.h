@@ -23,4 +23,8 @@ inline std::shared_ptr<DIBits> decodePNG(uint32_t byteCount, const uint8_t* byte
   return getEmbeddedPNG(byteCount, bytes, gamma);
 }
 
+/// Lets others find a bitmap under a name that has none yet, for as long as somebody holds it. Main thread
+/// only.
+void cacheEmbeddedImage(const String& name, const std::shared_ptr<DIBits>& bitmap, float gamma);
+
 }  // namespace UI

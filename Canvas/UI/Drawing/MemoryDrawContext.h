@@ -78,6 +78,25 @@ class MemoryDrawContext : public DrawContext {
   virtual void createBitmap(const Size& size, float scale);
 
  private:
+  /// From logical to device pixels, with the origin.
+  Point toDevice(const Point& point) const;
+  Rect toDevice(const Rect& rect) const;
+  /// Where operations that count in logical or in device pixels may draw; always inside the bitmap.
+  Rect deviceClip() const;
+  Rect unscaledClip() const;
+  /// Null without a bitmap. Nothing can be drawn then, as the clip is empty.
+  uint32_t* pixels() const { return m_bitmap ? m_bitmap->getPixels() : nullptr; }
+  int32_t stride() const { return m_bitmap ? m_bitmap->getStride() : 0; }
+
+  template <typename Bitmap>
+  void drawResampled(const Bitmap& bitmap, float scale, const Rect& source, const Point& destination,
+                     uint32_t alpha);
+  template <typename Bitmap>
+  void stretch(const Bitmap& bitmap, const Rect& source, const Rect& deviceRect, uint32_t alpha,
+               uint32_t filter);
+  /// Tells developers' tools of a text; `rect` is what it covers.
+  void drawTextEpilogue(const Rect& rect, const String& text);
+
   std::shared_ptr<Native::DIBSection> m_bitmap;
   /// Of the current paint; nothing can be drawn without one.
   Size m_size{-1, -1};

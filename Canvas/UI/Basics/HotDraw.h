@@ -1,0 +1,14 @@
+#pragma once
+
+#include <cstdint>
+
+/// Flashing what is painted, as `UI::HotDrawMode` asks for. Main thread only.
+namespace UI {
+
+/// Whether painted areas flash now in this mode, a `UI::HotDraw`.
+bool isHotDrawActive(uint32_t mode);
+
+/// An opaque red, each time another one, so that a flash shows over the last.
+uint32_t nextHotDrawColor();
+
+}  // namespace UI

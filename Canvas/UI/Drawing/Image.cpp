@@ -1,0 +1,59 @@
+#include "Canvas/UI/Drawing/Image.h"
+
+#include "Canvas/UI/Drawing/DIBits.h"
+#include "Canvas/UI/Drawing/EmbeddedImages.h"
+
+namespace UI {
+
+Image::Image(const String& name) : m_name(name) {
+  // Only for its size: the variants are loaded when they are drawn.
+  if (const std::shared_ptr<DIBits> bits = getEmbeddedImage(name)) {
+    m_width = static_cast<uint32_t>(bits->getWidth());
+    m_height = static_cast<uint32_t>(bits->getHeight());
+  }
+}
+
+Image::Image(std::shared_ptr<DIBits> bits)
+    : m_width(static_cast<uint32_t>(bits->getLogicalRect().width())),
+      m_height(static_cast<uint32_t>(bits->getLogicalRect().height())) {
+  m_variants.emplace(bits->getScale(), std::move(bits));
+}
+
+std::shared_ptr<DIBits> Image::getBitmapForScale(float scale) {
+  if (const auto found = m_variants.find(scale); found != m_variants.end()) return found->second;
+  if (m_name.IsEmpty()) return nullptr;
+
+  std::shared_ptr<DIBits> bits = getEmbeddedImage(scaledName(m_name, scale), false);
+  if (bits) {
+    if (m_color) {
+      bits = bits->clone();
+      DIBits::colorize(bits.get(), *m_color, false);
+    }
+    bits->setScale(scale);
+  }
+  return m_variants.emplace(scale, std::move(bits)).first->second;
+}
+
+std::shared_ptr<DIBits> Image::getBestBitmap(float scale) {
+  std::shared_ptr<DIBits> bits = getBitmapForScale(scale);
+  return bits ? bits : getBitmapForScale(1.0f);
+}
+
+void Image::setColor(uint32_t color) {
+  for (auto& [scale, bits] : m_variants) {
+    if (!bits) continue;
+    // Others may show the same bitmap, so it takes the colour in a copy. A later one goes into that.
+    if (!m_color) bits = bits->clone();
+    DIBits::colorize(bits.get(), color, false);
+  }
+  m_color = color;
+}
+
+String Image::scaledName(const String& name, float scale) {
+  if (scale == 1.0f) return name;
+  const checked_value<unsigned> dot = name.ReverseFind('.');
+  if (!dot || *dot == 0) return {};
+  return name.Left(*dot) + String("@%1x").Arg(scale, String::kNoPrecision, 'g') + name.Mid(*dot);
+}
+
+}  // namespace UI
