@@ -10,6 +10,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Canvas/UI/Drawing/SVGPathRenderer.h"
+
 namespace UI {
 
 namespace {
@@ -325,6 +327,14 @@ template class AGGRenderHelper<AGGFormatsGrey8>;
 AGGRenderHelperRGBA::AGGRenderHelperRGBA(uint32_t* pixels, const Size& size, uint32_t stride, float scale)
     : AGGRenderHelper(reinterpret_cast<uint8_t*>(pixels), size, static_cast<int>(stride * sizeof *pixels),
                       scale) {}
+
+void AGGRenderHelperRGBA::RenderSVG(agg::svg::path_renderer& picture, const agg::trans_affine& view) {
+  begin();
+  const Size size = getSize();
+  m_plainRenderer.clear(agg::rgba8(255, 255, 255, 255));
+  agg::renderer_scanline_aa_solid<agg::renderer_base<AGGPlainFormat>> renderer(m_plainRenderer);
+  picture.render(m_rasterizer, m_scanline, renderer, view, agg::rect_i(0, 0, size.width, size.height));
+}
 
 AGGRenderHelperGrey8::AGGRenderHelperGrey8(const Size& size, float scale)
     : AGGRenderHelperGrey8(size.width < 0 || size.height < 0

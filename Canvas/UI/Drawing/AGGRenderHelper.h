@@ -85,6 +85,8 @@ class AGGRenderHelper : public noncopyable {
   AGGRenderHelper(uint8_t* pixels, const Size& size, int strideBytes, float scale);
 
   Rect bufferRect() const { return Rect::fromSize(0, 0, getSize().width, getSize().height); }
+  /// Forgets the last shape. `extraClip` is in device pixels.
+  void begin(float gamma = 1.0f, const Rect* extraClip = nullptr);
 
   agg::rendering_buffer m_buffer;
   typename Formats::Solid m_solidFormat{m_buffer};
@@ -98,8 +100,6 @@ class AGGRenderHelper : public noncopyable {
   std::function<Point()> m_originProvider;
 
  private:
-  /// Forgets the last shape. `extraClip` is in device pixels.
-  void begin(float gamma = 1.0f, const Rect* extraClip = nullptr);
   void setGamma(float gamma);
   /// Adds what a source of vertices in logical pixels gives.
   template <class VertexSource>
