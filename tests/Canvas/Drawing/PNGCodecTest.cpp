@@ -10,6 +10,7 @@
 #include <string_view>
 #include <vector>
 
+#include "Canvas/UI/Drawing/DIBits.h"
 #include "tests/Support/Noise.h"
 #include "tests/Support/TemporaryFolder.h"
 
@@ -204,6 +205,22 @@ TEST_F(PNGCodecTest, FindsSettingsForASmallerFile) {
       UI::PNG::writeFile((m_folder / "b.png").c_str(), bitmap, false, true, Progress::report, &progress, {}),
       Result::kCancelled);
   EXPECT_FALSE(std::filesystem::exists(m_folder / "b.png"));
+}
+
+TEST_F(PNGCodecTest, SavesTheColorsOfABitmap) {
+  const auto bits = std::make_shared<UI::DIBits>(UI::Size{3, 2}, 0x80112233u);
+  bits->getPixels()[4] = 0x00FF8001;
+  const auto save = [&](const std::shared_ptr<UI::DIBits>& saved) {
+    return UI::PNG::saveDIBits(saved, (m_path + "/").c_str(), nullptr, nullptr, false);
+  };
+  ASSERT_EQ(save(bits), Result::kDone);
+  const Bitmap result = readBack();
+  EXPECT_EQ(at(result, 0, 0), (Pixel{0x11, 0x22, 0x33, 255}));
+  EXPECT_EQ(at(result, 1, 1), (Pixel{0xFF, 0x80, 0x01, 255}));
+  const std::string file = m_folder.read("a.png");
+  EXPECT_EQ(save(std::make_shared<UI::DIBits>()), Result::kFailed);
+  EXPECT_EQ(save(nullptr), Result::kFailed);
+  EXPECT_EQ(m_folder.read("a.png"), file);
 }
 
 TEST_F(PNGCodecTest, ReportsWhatCanNotBeWritten) {
