@@ -5,8 +5,17 @@
 #include <numbers>
 
 namespace DSP {
+namespace {
 
-BypassCrossfader::BypassCrossfader(std::uint32_t channels, std::uint32_t length) : m_channels(channels) {
+/// `to` is `from` with another gain. Answers `from` with a share of the way to that gain.
+float changeGain(float from, float to, float share) {
+  return from == 0 ? 0 : from * std::pow(to / from, share);
+}
+
+}  // namespace
+
+BypassCrossfader::BypassCrossfader(std::uint32_t channels, std::uint32_t length, Curve curve)
+    : m_channels(channels), m_curve(curve) {
   SetLength(length);
 }
 
@@ -68,7 +77,11 @@ void BypassCrossfader::mixRamp(std::uint32_t offset, std::uint32_t count, float*
     float* wet = out[channel] + offset;
     const float* from = toDry ? wet : dry[channel] + offset;
     const float* to = toDry ? dry[channel] + offset : wet;
-    for (std::uint32_t i = 0; i < count; ++i) wet[i] = from[i] * (1 - ramp[i]) + to[i] * ramp[i];
+    if (m_curve == Curve::Decibels) {
+      for (std::uint32_t i = 0; i < count; ++i) wet[i] = changeGain(from[i], to[i], ramp[i]);
+    } else {
+      for (std::uint32_t i = 0; i < count; ++i) wet[i] = from[i] * (1 - ramp[i]) + to[i] * ramp[i];
+    }
   }
 }
 

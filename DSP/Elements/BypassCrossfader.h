@@ -12,9 +12,13 @@ namespace DSP {
 class BypassCrossfader {
  public:
   enum class State : std::uint32_t { Wet = 0, ToDry = 1, Dry = 2, ToWet = 3 };
+  enum class Curve {
+    Amplitude,  ///< Both signals sound together.
+    Decibels,   ///< For two signals that differ only by a gain: that gain fades evenly in decibels.
+  };
 
   /// `length` is the ramp's in samples, at least 1.
-  BypassCrossfader(std::uint32_t channels, std::uint32_t length);
+  BypassCrossfader(std::uint32_t channels, std::uint32_t length, Curve curve = Curve::Amplitude);
 
   void SetLength(std::uint32_t length);
   void SetBypassed(bool dry);
@@ -31,6 +35,7 @@ class BypassCrossfader {
   void mixRamp(std::uint32_t offset, std::uint32_t count, float* const* dry, float* const* out) const;
 
   std::uint32_t m_channels;
+  Curve m_curve;
   State m_state = State::Wet;
   bool m_wantDry = false;
   bool m_immediate = true;

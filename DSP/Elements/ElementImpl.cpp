@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "DSP/Elements/BlockSplitter.h"
-#include "DSP/Elements/BypassCrossfader.h"
 #include "DSP/Elements/CommandFIFO.h"
 #include "DSP/Elements/DryDelayLine.h"
 #include "DSP/Elements/OfflineRegion.h"
@@ -139,7 +138,8 @@ struct ElementImpl::Impl {
   }
 
   void setBypassStateCount(std::uint32_t count) {
-    const BypassCrossfader crossfader(channelCount, rampLength(options.crossfadeTime, sampleRate));
+    const BypassCrossfader crossfader(channelCount, rampLength(options.crossfadeTime, sampleRate),
+                                      options.crossfadeCurve);
     bypassStates.assign(count, {crossfader});
     bypassState = 0;
   }

@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "DSP/Elements/BypassCrossfader.h"
 #include "DSP/Elements/DSPCommand.h"
 #include "DSP/Elements/Element.h"
 #include "DSP/Elements/ElementHost.h"
@@ -20,6 +21,9 @@ struct ElementOptions {
   std::uint32_t extraInputSets = 0;  ///< Channel sets beyond the main one (side inputs).
   std::uint32_t extraOutputSets = 0;
   std::uint32_t stageCount = 1;
+  /// How the bypass fades. Elements that only change the level fade in decibels: gains that balance each
+  /// other then do so all the way.
+  BypassCrossfader::Curve crossfadeCurve = BypassCrossfader::Curve::Amplitude;
 };
 
 /// Everything an element needs around its own audio routine: it runs the waiting commands, cuts the block

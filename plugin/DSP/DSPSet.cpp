@@ -34,7 +34,9 @@ void DSPSet::BuildElements(ChannelConfig config, float sampleRate) {
                [&] { return std::make_shared<Tarvo::Tarvo>(host, sampleRate, config); });
   buildElement("Gain", m_gain, config, sampleRate, [&] {
     return std::make_shared<Gain::Gain>(host, config, String(), kGainRange, Gain::Gain::NoStage,
-                                        ElementOptions{.crossfadeTime = kGainFadeSeconds}, sampleRate);
+                                        ElementOptions{.crossfadeTime = kGainFadeSeconds,
+                                                       .crossfadeCurve = BypassCrossfader::Curve::Decibels},
+                                        sampleRate);
   });
   buildElement("InputLevel", m_inputLevel, config, sampleRate,
                [&] { return Meter::Level::Level::Create(host, sampleRate, config, "InputLevel", {}); });

@@ -2,7 +2,6 @@
 
 #include <cstring>
 
-#include "Controller/Param.h"
 #include "DSP/Elements/DispatchTable.h"
 #include "plugin/DSP/TaggedImport.h"
 #include "qBBase/Util/ResourceManager.h"
@@ -41,30 +40,23 @@ void Transform::setAudioConfiguration(float sampleRate, ChannelConfig config) {
 }
 
 /// A change of the global switch changes those of the elements; between changes each one's own counts.
+/// It is forwarded by the thread that makes it, so that the switches always change in the same order. The
+/// user interface shows automation at its next turn only, when that may be outdated.
 void Transform::forwardBypass() {
-  // Looks the elements up at every change: an open editor can keep a former "Global" alive, whose signal then
-  // means the elements of today.
-  const auto forward = [this](ElementThreadID thread, bool bypass) {
+  Tarvo::Global& global = m_dspSet.GetGlobal();
+  const auto forward = [this, &global](ElementThreadID thread, bool bypass, ParamValueSource source) {
+    // What the user interface sets has been forwarded there, and a state that is being restored has a value
+    // for each switch.
+    if (thread == kProcessingThread ? source.thread == kUIThread : global.IsInParamBatch()) return;
+    const bool isShown = bypass == global.GetBoolParamValue(thread, Tarvo::Global::kBypass);
+    const bool isHeard = bypass == global.GetBoolParamValue(kProcessingThread, Tarvo::Global::kBypass);
+    if (isShown && (isHeard || global.HasPendingChange(Tarvo::Global::kBypass))) return;
+    // Looks the elements up at every change: an open editor can keep a former "Global" alive, whose switch
+    // then means the elements of today.
     m_dspSet.GetTarvo().SetBoolParamValue(thread, Tarvo::Tarvo::kBypass, bypass);
     m_dspSet.GetGain().SetBoolParamValue(thread, Gain::Gain::kBypass, bypass);
   };
-  Tarvo::Global& global = m_dspSet.GetGlobal();
-  global.GetBoolController("Bypass")->ValueChangedSignal.connect(
-      [forward, &global](bool bypass) {
-        // A state that is being restored has a value for each switch.
-        if (!global.IsInParamBatch()) forward(kUIThread, bypass);
-      },
-      this);
-  // The user interface sees automation at its next turn only. That is seconds of music late when a host
-  // renders faster than real time, so automation is forwarded where it arrives.
-  global.GetDispatchTable().AddListener<bool>(
-      Tarvo::Global::kBypass,
-      [forward, &global](ElementThreadID thread, bool bypass, ParamValueSource source) {
-        const bool automated = thread == kProcessingThread && source.thread == kProcessingThread;
-        if (automated && bypass != global.GetBoolParamValue(thread, Tarvo::Global::kBypass)) {
-          forward(thread, bypass);
-        }
-      });
+  global.GetDispatchTable().AddListener<bool>(Tarvo::Global::kBypass, forward);
 }
 
 void Transform::activate() {

@@ -37,14 +37,16 @@ class Turntable {
                    std::uint32_t samplesPerRevolution, float depthPercent, WarpModel model);
   void ProcessMotor(std::uint32_t frames, float* const* channels);
 
-  /// Lets the record run down, within 4 s, to silence.
+  /// Lets the record run down, within 4 s, to silence. A restart by fade that hasn't sounded yet is taken
+  /// back; one that sounds goes on to its end, and the record plays.
   void Stop();
   /// Does nothing while the record plays.
   void Restart(RestartMode mode);
 
   /// Call before processing goes on after a pause, so that nothing from before it is heard.
   void ForgetPast();
-  /// Clears all sound. A stopped turntable stays stopped; a change of speed begins anew.
+  /// Clears all sound; playback goes on at a new place. A stopped turntable stays stopped, a change of speed
+  /// begins anew, and a restart by fade is complete.
   void Reset();
 
   StopState GetStopState() const { return m_stopState; }

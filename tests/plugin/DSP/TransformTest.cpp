@@ -11,6 +11,7 @@
 #include "tests/Support/AllocationCounter.h"
 #include "tests/Support/Noise.h"
 #include "tests/plugin/DSP/EngineUnderTest.h"
+#include "tests/plugin/DSP/Signals.h"
 
 namespace {
 
@@ -93,6 +94,56 @@ TEST(TransformTest, AutomatedBypassTakesEffectInTheSameBlock) {
   EXPECT_EQ(peakAfterFade(), 0.5f);
   automate(false);
   EXPECT_LT(peakAfterFade(), 0.2f);
+}
+
+/// The user interface shows what was automated when that is over already.
+TEST(TransformTest, ShowingAnAutomatedBypassDoesNotBringItBack) {
+  EngineUnderTest test;
+  DSP::DSPSet& set = *test.engine->GetDSPSet();
+  const auto automate = [&](bool bypass) {
+    test.processing = true;
+    set.GetGlobal().SetBoolParamValue(DSP::kProcessingThread, DSP::Tarvo::Global::kBypass, bypass);
+    test.processing = false;
+  };
+  const auto isActive = [&] { return set.GetTarvo().IsActive(DSP::kProcessingThread); };
+  auto audio = makeNoise(512);
+  automate(true);
+  test.processing = true;  // The host renders on, so what the user interface posts waits for a block.
+  set.UpdateParamsFromDSP();
+  test.processing = false;
+  automate(false);
+  test.Render(audio, 512);
+  EXPECT_TRUE(isActive());
+
+  // A user who turns off what still shows off means it.
+  automate(true);
+  EXPECT_FALSE(isActive());
+  set.GetGlobal().GetBoolController("Bypass")->SetValue(false);
+  test.Render(audio, 512);
+  EXPECT_TRUE(isActive());
+}
+
+TEST(TransformTest, BypassKeepsTheLevelWhenTheGainsBalance) {
+  constexpr std::size_t kSecond = 44100;
+  EngineUnderTest test;
+  DSP::DSPSet& set = *test.engine->GetDSPSet();
+  set.GetGain().SetFloatParamValue(DSP::kUIThread, DSP::Gain::Gain::kInputLocked, 20);
+  set.GetGain().SetFloatParamValue(DSP::kUIThread, DSP::Gain::Gain::kOutputLocked, -20);
+  const auto play = [&] {
+    std::vector<std::vector<float>> audio(2, sine(kSecond, 441, 0.05, kSecond));
+    test.Render(audio, 512);
+    return audio[0];
+  };
+  play();
+  for (const bool bypass : {true, false}) {
+    set.GetGlobal().GetBoolController("Bypass")->SetValue(bypass);
+    const Samples output = play();
+    for (std::size_t period = 0; period + 100 < output.size(); period += 100) {
+      const float peak = *std::max_element(&output[period], &output[period + 100]);
+      // The sound takes some milliseconds from one gain to the other, which fade at the same time.
+      ASSERT_NEAR(decibels(peak / 0.05), 0, 1.5) << period << " frames after bypass " << bypass;
+    }
+  }
 }
 
 TEST(TransformTest, ParametersOfTheUserInterfaceSurviveARebuild) {

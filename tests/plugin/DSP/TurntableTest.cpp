@@ -222,9 +222,42 @@ TEST_F(Motor, EndsAFadeEvenWhenItIsStoppedAgain) {
   m_turntable.Stop();
   play(4.5);
   m_turntable.Restart(RestartMode::Start);
+  m_blockSize = 48;
+  play(0.001);
   m_turntable.Stop();
   play(0.1);
   EXPECT_EQ(m_turntable.GetStopState(), StopState::Playing);
+}
+
+/// The switch is turned while no audio runs, and playback may begin at a new place afterwards.
+TEST_F(Motor, ObeysItsSwitchAfterAPause) {
+  for (const bool isStopped : {false, true}) {
+    for (const bool isReset : {false, true}) {
+      for (const RestartMode mode : {RestartMode::Start, RestartMode::SpeedUp}) {
+        play(0.5);
+        m_turntable.Stop();
+        m_turntable.Restart(mode);
+        if (isStopped) m_turntable.Stop();
+        if (isReset) m_turntable.Reset();
+        const Samples output = play(5);
+        const float peak = *std::max_element(output.end() - 480, output.end());
+        EXPECT_NEAR(peak, isStopped ? 0 : 1, 0.01) << "stopped " << isStopped << ", reset " << isReset;
+        EXPECT_EQ(m_turntable.GetStopState(), isStopped ? StopState::Stopped : StopState::Playing);
+        m_turntable.Restart(RestartMode::Start);
+      }
+    }
+  }
+}
+
+TEST_F(Motor, IsOnTimeAgainWhenPlaybackBeginsAnew) {
+  m_turntable.Stop();
+  play(4.5);
+  m_turntable.Restart(RestartMode::SpeedUp);
+  play(5);
+  ASSERT_GT(m_turntable.GetLag(), kSecond / 2);
+  m_turntable.Reset();
+  const Samples output = play(0.1);
+  EXPECT_GT(*std::max_element(output.begin(), output.begin() + 200), 0.99f);
 }
 
 TEST_F(Motor, ForgetsOldSoundButKeepsItsSpeed) {
