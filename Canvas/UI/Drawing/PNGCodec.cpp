@@ -516,6 +516,15 @@ Result writeFile(const String& path, Bitmap& bitmap, bool sixteenBit, bool optim
   });
 }
 
+std::vector<uint8_t> writeMemory(Bitmap& bitmap, const WriteOptions& options) {
+  std::vector<uint8_t> file;
+  catchFailedAllocation([&] {
+    if (bitmap.pixelCount() <= kMaxPixels) file = encode(makeRows(bitmap, false, options), options);
+    return file.empty() ? Result::kFailed : Result::kDone;
+  });
+  return file;
+}
+
 Bitmap copyColors(const DIBits* bits) {
   if (!bits || bits->getWidth() <= 0 || bits->getHeight() <= 0) return Bitmap(0, 0);
   Bitmap bitmap(static_cast<uint32_t>(bits->getWidth()), static_cast<uint32_t>(bits->getHeight()));

@@ -87,6 +87,9 @@ struct WriteOptions {
 Result writeFile(const String& path, Bitmap& bitmap, bool sixteenBit, bool optimise,
                  ProgressCallback callback, void* context, const WriteOptions& options);
 
+/// The same as bytes; empty when it fails.
+std::vector<uint8_t> writeMemory(Bitmap& bitmap, const WriteOptions& options);
+
 /// The colours of `bits`, without their alpha. Null gives a picture without pixels.
 Bitmap copyColors(const DIBits* bits);
 
