@@ -1,0 +1,144 @@
+#include "Canvas/UI/Fonts/Font.h"
+
+#include <cmath>
+#include <string>
+#include <string_view>
+
+#include "Canvas/UI/Basics/DIBSection.h"
+#include "Canvas/UI/Fonts/FontEnvironment.h"
+#include "Canvas/UI/Fonts/FreeTypeFont.h"
+#include "Canvas/UI/Fonts/StringWidthCache.h"
+#include "Canvas/UI/Fonts/SystemFont.h"
+#include "qBBase/Util/ConfigFile.h"
+#include "qBBase/Util/MakerDomain.h"
+
+namespace UI {
+
+namespace {
+
+bool isSystemRendererForced() {
+  return Util::ConfigFile(Util::kMakerDomain).GetBool("ForceSystemFontRenderer", false);
+}
+
+int toDevicePixels(int position, float scale) {
+  return static_cast<int>(std::round(position * scale));
+}
+
+bool startsCharacter(char byte) {
+  return (byte & 0xC0) != 0x80;
+}
+
+/// The index behind the character that begins at `start`.
+size_t endOfCharacter(std::string_view text, size_t start) {
+  do ++start;
+  while (start < text.size() && !startsCharacter(text[start]));
+  return start;
+}
+
+/// The index of the last character before `end`.
+size_t startOfCharacterBefore(std::string_view text, size_t end) {
+  do --end;
+  while (end > 0 && !startsCharacter(text[end]));
+  return end;
+}
+
+}  // namespace
+
+int Font::fontCount = 0;
+int Font::systemFontCount = 0;
+
+Font::Font(FontEnvironment& environment, FontDescription& description)
+    : m_environment(environment), m_description(description) {
+  ++fontCount;
+  if (description.useSystemRenderer == 0 && !isSystemRendererForced()) {
+    auto renderer = std::make_unique<FreeTypeFont>(environment, description);
+    if (renderer->isValid()) {
+      m_ascent = static_cast<int>(renderer->getAscent());
+      m_descent = static_cast<int>(renderer->getDescent());
+      m_lineHeight = static_cast<int>(renderer->getLineHeight());
+      m_freeTypeFont = std::move(renderer);
+      return;
+    }
+  }
+  ++systemFontCount;
+  m_systemFont = std::make_unique<SystemFont>(environment, m_description);
+  m_ascent = m_systemFont->getAscent();
+  m_descent = m_systemFont->getDescent();
+  m_lineHeight = m_systemFont->getLineHeight();
+}
+
+Font::~Font() {
+  if (m_systemFont) --systemFontCount;
+  --fontCount;
+}
+
+const Platform::NativeFont& Font::nativeFont() const {
+  return m_freeTypeFont ? m_freeTypeFont->getNativeFont() : m_systemFont->getNativeFont();
+}
+
+int Font::measureText(const String& text, float scale) {
+  StringWidthCache* cache = m_environment.hasTextFilter() ? nullptr : m_environment.getStringWidthCache();
+  if (!cache) return measureUncached(text, scale);
+  const FontDescription& description = m_freeTypeFont ? m_freeTypeFont->getDescription() : m_description;
+  if (const checked_value<int32_t> known = cache->lookup(text, description, scale)) return *known;
+  const int width = measureUncached(text, scale);
+  cache->insert(text, description, width, scale);
+  return width;
+}
+
+int Font::measureUncached(const String& text, float scale) {
+  const String filtered = m_environment.hasTextFilter() ? m_environment.filterText(text) : text;
+  if (!m_freeTypeFont) return m_systemFont->measureText(filtered, scale);
+  m_freeTypeFont->setScale(scale);
+  return static_cast<int>(std::ceil(m_freeTypeFont->measureText(filtered) / scale));
+}
+
+Rect Font::drawText(const Point& point, const String& text, uint32_t color, uint32_t alpha, const Rect& clip,
+                    Native::DIBSection& target, uint32_t horizontalAlignment, uint32_t verticalAlignment,
+                    const Rect& alignmentRect) {
+  const String filtered = m_environment.hasTextFilter() ? m_environment.filterText(text) : text;
+  const float scale = target.getScaleFactor();
+  const Point devicePoint{toDevicePixels(point.x, scale), toDevicePixels(point.y, scale)};
+  const Rect deviceClip = Rect::scale(clip, scale);
+  const Rect deviceRect = Rect::scale(alignmentRect, scale);
+  if (!m_freeTypeFont) {
+    m_systemFont->drawText(devicePoint, filtered, color, alpha, deviceClip, TextTarget(target), scale,
+                           horizontalAlignment, verticalAlignment, deviceRect);
+    return Rect();
+  }
+  m_freeTypeFont->setScale(scale);
+  const Rect line = m_freeTypeFont->drawText(devicePoint, filtered, color, alpha, deviceClip, target,
+                                             horizontalAlignment, verticalAlignment, deviceRect);
+  return Rect::scale(line, 1 / scale);
+}
+
+String Font::elideText(const String& text, int maxWidth, uint32_t mode, checked_value<String>& ellipsis) {
+  if (measureText(text) <= maxWidth) return text;
+  if (!ellipsis) ellipsis = String("...");
+  if (measureText(*ellipsis) > maxWidth) return String();
+
+  // The text keeps `head` bytes at its start and those from `tail` on. The parts that are tried on the way
+  // are of no use to anybody else, so their widths aren't cached.
+  const std::string_view whole(text.CStr());
+  const auto shortened = [&](size_t head, size_t tail) {
+    return String(std::string(whole.substr(0, head)) + ellipsis->CStr() + std::string(whole.substr(tail)));
+  };
+  const auto fits = [&](size_t head, size_t tail) {
+    return measureUncached(shortened(head, tail), 1) <= maxWidth;
+  };
+  size_t head = 0;
+  size_t tail = whole.size();
+  while (head < tail) {
+    // In the middle mode both ends grow in turn, the head first.
+    const size_t longerHead = endOfCharacter(whole, head);
+    if (!fits(longerHead, tail)) break;
+    head = longerHead;
+    if (mode != 1 || head >= tail) continue;
+    const size_t longerTail = startOfCharacterBefore(whole, tail);
+    if (!fits(head, longerTail)) break;
+    tail = longerTail;
+  }
+  return shortened(head, tail);
+}
+
+}  // namespace UI

@@ -1,0 +1,293 @@
+#include "Canvas/UI/Fonts/FreeTypeFont.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Canvas/UI/Basics/DIBSection.h"
+#include "Canvas/UI/Drawing/DIBits.h"
+#include "Canvas/UI/Drawing/RasterKernels.h"
+#include "Canvas/UI/Fonts/Font.h"
+#include "Canvas/UI/Fonts/FontEnvironment.h"
+#include "Canvas/UI/Fonts/TextBitmapCache.h"
+
+namespace UI {
+
+namespace {
+
+constexpr uint32_t kOutlineMode = 2;
+constexpr unsigned kFallbackFontCount = 3;
+constexpr FT_Long kMaxFacesInFile = 100;
+/// Longer texts in dialogs are drawn anew each time: most of such a bitmap would never be seen.
+constexpr int kMaxKeptWidth = 4096;
+
+bool isHighSurrogate(uint16_t unit) {
+  return (unit & 0xFC00) == 0xD800;
+}
+
+bool isLowSurrogate(uint16_t unit) {
+  return (unit & 0xFC00) == 0xDC00;
+}
+
+uint32_t fromSurrogates(uint16_t high, uint16_t low) {
+  return 0x10000 + ((high & 0x3FFu) << 10) + (low & 0x3FFu);
+}
+
+}  // namespace
+
+FreeTypeFont::FreeTypeFont(FontEnvironment& environment, FontDescription& description)
+    : m_environment(environment),
+      m_description(description),
+      m_hash(description.hash()),
+      m_nativeFont(makeNativeFont(description)) {
+  if (m_nativeFont.filePath.empty()) return;
+  String postScriptName;
+  findFile(description, postScriptName);
+  if (m_description.filePath.IsEmpty() || !openFace(postScriptName)) return;
+
+  if (m_description.aaMode == 0) m_loadFlags = FT_LOAD_TARGET_MONO | FT_LOAD_MONOCHROME;
+  if (m_description.autoHinting) m_loadFlags |= FT_LOAD_FORCE_AUTOHINT;
+  m_hasKerning =
+      m_description.kerning && m_face->Access([](FT_Face face) { return FT_HAS_KERNING(face) != 0; });
+  m_size = m_description.size;
+  if (m_description.aaMode == kOutlineMode) {
+    m_isValid = true;
+    return;
+  }
+  if (!FreeTypeFont::selectSize()) return;
+  // Rounded up by nearly a whole pixel, but not to whole ones.
+  m_ascent = (m_glyphs->getAscender() + 63) / 64.0f;
+  m_descent = (63 - m_glyphs->getDescender()) / 64.0f;
+  m_lineHeight = m_ascent + m_descent;
+  m_isValid = true;
+}
+
+FreeTypeFont::~FreeTypeFont() = default;
+
+void FreeTypeFont::findFile(FontDescription& description, String& postScriptName) {
+  String& path = m_description.filePath;
+  if (!path.IsEmpty()) return;
+  const FontDescription& font = m_description;
+  path = findFontFileOfNativeFont(m_nativeFont, postScriptName);
+  if (path.IsEmpty()) path = findFontFileByName(font.family, font.bold, font.italic);
+  if (path.IsEmpty() && !font.fallbackFamily.IsEmpty()) {
+    path = findFontFileByName(font.fallbackFamily, font.bold, font.italic);
+  }
+  description.filePath = path;
+}
+
+bool FreeTypeFont::openFace(const String& postScriptName) {
+  FreeTypeFontFaceCache& cache = *m_environment.getFontFaceCache();
+  FontDescription& font = m_description;
+  m_face = cache.getFace(font, static_cast<int>(font.faceIndex.value_or(0)));
+  if (!m_face && !font.fallbackFamily.IsEmpty()) {
+    font.filePath = findFontFileByName(font.fallbackFamily, font.bold, font.italic);
+    m_face = cache.getFace(font, 0);
+  }
+  if (!m_face) return false;
+
+  const FT_Long faceCount = m_face->Access([](FT_Face face) { return face->num_faces; });
+  if (faceCount < 2 || font.faceIndex || postScriptName.IsEmpty()) return true;
+  if (faceCount > kMaxFacesInFile) return false;
+  const String wanted = postScriptName.Simplified().ToLower();
+  for (int index = 0; index < faceCount; ++index) {
+    const SharedFace face = cache.getFace(font, index);
+    if (!face) continue;
+    const String name = face->Access([](FT_Face handle) { return String(FT_Get_Postscript_Name(handle)); });
+    if (name.Simplified().ToLower() == wanted) {
+      m_face = face;
+      return true;
+    }
+  }
+  return false;
+}
+
+// Layout
+// -----------------------------------------------------------------------------------------------------
+
+GlyphSet& FreeTypeFont::glyphSetOf(const SharedFace& face) {
+  std::unique_ptr<GlyphSet>& glyphs = m_glyphSets[{face.get(), m_scale}];
+  if (!glyphs) glyphs = std::make_unique<GlyphSet>(face, m_size, m_scale, m_loadFlags);
+  return *glyphs;
+}
+
+bool FreeTypeFont::selectSize() {
+  if (!(m_scale > 0)) return false;  // no number, no place in the map
+  m_glyphs = &glyphSetOf(m_face);
+  for (auto& [faceAndScale, glyphs] : m_glyphSets) glyphs->dropWhenLarge();
+  return m_glyphs->isValid();
+}
+
+FreeTypeFont::RunEntry FreeTypeFont::findGlyph(uint32_t character) {
+  if (const auto* glyph = m_glyphs->find(character)) return {glyph, m_glyphs};
+  for (unsigned i = 0; i < kFallbackFontCount; ++i) {
+    const Font* fallback = m_environment.getFallbackFont(i);
+    const FreeTypeFont* renderer = fallback ? fallback->getFreeTypeFont() : nullptr;
+    if (!renderer || !renderer->isValid()) continue;
+    GlyphSet& glyphs = glyphSetOf(renderer->getFace());
+    if (const auto* glyph = glyphs.find(character)) return {glyph, &glyphs};
+  }
+  return {nullptr, m_glyphs};
+}
+
+const FreeTypeFont::GlyphRun& FreeTypeFont::layoutText(const uint16_t* text) {
+  m_run.clear();
+  for (; *text; ++text) {
+    if (isHighSurrogate(text[0]) && isLowSurrogate(text[1])) {
+      m_run.push_back(findGlyph(fromSurrogates(text[0], text[1])));
+      m_run.push_back({nullptr, m_glyphs});
+      ++text;
+    } else {
+      m_run.push_back(findGlyph(*text));
+    }
+  }
+  return m_run;
+}
+
+/// Calls `visit` with each glyph of a run and the distance from the pen position before it to its own.
+template <typename Visit>
+void FreeTypeFont::forEachGlyph(const GlyphRun& run, Visit visit) const {
+  const GlyphSet::freetype_glyph* previous = nullptr;
+  for (size_t i = 0; i < run.size(); ++i) {
+    const auto& [glyph, glyphs] = run[i];
+    if (!glyph) continue;
+    int distance = previous ? previous->advance : 0;
+    if (m_hasKerning && previous && run[i - 1].glyphs == glyphs) {
+      distance += glyphs->getKerning(previous->index, glyph->index);
+    }
+    visit(*glyph, distance);
+    previous = glyph;
+  }
+}
+
+int FreeTypeFont::measureText(const String& text) {
+  const auto units = text.Unicode();
+  if (!units || !units[0] || !selectSize()) return 0;
+  return measureGlyphs(units.get(), layoutText(units.get()));
+}
+
+int FreeTypeFont::measureGlyphs(const uint16_t*, const GlyphRun& run) {
+  if (run.empty()) return 0;
+  int width = run.front().glyph ? -run.front().glyph->left : 0;
+  int right = 0;
+  forEachGlyph(run, [&](const GlyphSet::freetype_glyph& glyph, int distance) {
+    width += distance;
+    right = glyph.right;
+  });
+  return width + right;
+}
+
+// Drawing
+// ----------------------------------------------------------------------------------------------------
+
+Rect FreeTypeFont::drawText(const Point& point, const String& text, uint32_t color, uint32_t alpha,
+                            const Rect& clip, Native::DIBSection& target, uint32_t horizontalAlignment,
+                            uint32_t verticalAlignment, const Rect& alignmentRect) {
+  if (text.IsEmpty() || !selectSize()) return Rect();
+  const Window* dialog = m_environment.getDialogOfDrawingWindow();
+  if (const std::shared_ptr<DIBits> bits = dialog ? findOrRenderBitmap(dialog, text, color) : nullptr) {
+    const Rect line = placeTextLine(point, {bits->getWidth(), bits->getHeight()}, horizontalAlignment,
+                                    verticalAlignment, alignmentRect);
+    drawDIBitsToDIBSection(*bits, bits->getRect(), target, {line.left, line.top}, std::min(alpha, 255u),
+                           clip);
+    return Rect();
+  }
+  const auto units = text.Unicode();
+  if (!units) return Rect();
+  return drawTextDirect(point, units.get(), layoutText(units.get()), color, alpha, clip, TextTarget(target),
+                        horizontalAlignment, verticalAlignment, alignmentRect);
+}
+
+std::shared_ptr<DIBits> FreeTypeFont::findOrRenderBitmap(const Window* dialog, const String& text,
+                                                         uint32_t color) {
+  TextBitmapCache& cache = *m_environment.getDialogTextCache();
+  const uint32_t key = getTextCacheKey();
+  if (auto bits = cache.lookup(dialog, key, m_description, text, color)) return bits;
+
+  const auto units = text.Unicode();
+  if (!units) return nullptr;
+  const GlyphRun& run = layoutText(units.get());
+  const Size size{measureGlyphs(units.get(), run), getScaledLineHeight()};
+  if (size.width < 1 || size.height < 1 || size.width > kMaxKeptWidth) return nullptr;
+  const auto bits = std::make_shared<DIBits>(size, 0u);
+  bits->setTransparent(true);
+  drawTextDirect({0, 0}, units.get(), run, color, 255, bits->getRect(), TextTarget(*bits), 0, 0, Rect());
+  cache.insert(dialog, key, m_description, text, color, bits);
+  return bits;
+}
+
+Rect FreeTypeFont::drawTextDirect(const Point& point, const uint16_t* text, const GlyphRun& run,
+                                  uint32_t color, uint32_t alpha, const Rect& clip, const TextTarget& target,
+                                  uint32_t horizontalAlignment, uint32_t verticalAlignment,
+                                  const Rect& alignmentRect) {
+  const int width = measureGlyphs(text, run);
+  const Rect line = placeTextLine(point, {width, getScaledLineHeight()}, horizontalAlignment,
+                                  verticalAlignment, alignmentRect);
+  const Rect visible = Rect::intersect(Rect::intersect(line, clip), target.bounds);
+  if (visible.isEmpty()) return Rect();
+
+  const unsigned background = getBrightness(target, visible);
+  const int brightest = static_cast<int>(std::max({color >> 16 & 0xFF, color >> 8 & 0xFF, color & 0xFF}));
+  Rendering rendering{
+      .target = target,
+      .visible = visible,
+      .penX = line.left - visible.left,
+      .baseline = static_cast<int>(std::floor(line.top - visible.top + m_ascent * m_scale)),
+      .color = color,
+      .alpha = std::min(alpha, 255u),
+      // Text on black would come out too bold if it counted as the highest contrast.
+      .gamma = gammaForLevel(brightest - static_cast<int>(background ? background : 64)),
+  };
+  if (!renderText(text, run, rendering)) return Rect();
+  if (m_description.underline) drawUnderline(rendering, width);
+  return line;
+}
+
+bool FreeTypeFont::renderText(const uint16_t*, const GlyphRun& run, Rendering& rendering) {
+  if (!run.empty() && run.front().glyph) rendering.penX -= run.front().glyph->left;
+  m_blender.clear();
+  bool isComplete = true;
+  int x = rendering.penX;
+  forEachGlyph(run, [&](const GlyphSet::freetype_glyph& glyph, int distance) {
+    x += distance;
+    m_blender.place(glyph, x);
+    isComplete &= glyph.isRendered;
+  });
+  if (!isComplete) return false;
+  m_blender.draw(rendering.target, rendering.visible, rendering.baseline,
+                 {rendering.color, rendering.alpha, getCoverageBlend(), rendering.gamma});
+  return true;
+}
+
+void FreeTypeFont::drawUnderline(const Rendering& rendering, int width) {
+  const int thickness = static_cast<int>(m_descent * m_scale);
+  const int row = rendering.baseline + (thickness < 2 ? thickness : 1);
+  const Rect& visible = rendering.visible;
+  if (row < 0 || row > visible.bottom - visible.top || rendering.alpha == 0) return;
+  const int end = std::min(rendering.penX + width, visible.right + 1 - visible.left);
+  uint32_t* pixels = rendering.target.at(visible.left, visible.top + row);
+  for (int x = std::max(0, rendering.penX); x < end; ++x) {
+    pixels[x] = blendOver(pixels[x], rendering.color, rendering.alpha);
+  }
+}
+
+float FreeTypeFont::getCoverageBlend() const {
+  if (m_description.antialias == 0) return 0;
+  if (m_description.aaMode != 0) return 1;
+  struct Step {
+    float belowPixelSize;
+    float greyPart;
+  };
+  static constexpr Step kSteps[] = {{11, 0.6f},  {12, 0.65f}, {13, 0.7f},
+                                    {14, 0.75f}, {15, 0.8f},  {16, 0.85f}};
+  const float pixelSize = m_size * m_scale;
+  for (const Step& step : kSteps) {
+    if (pixelSize < step.belowPixelSize) return step.greyPart;
+  }
+  return 0.9f;
+}
+
+float FreeTypeFont::gammaForLevel(int level) const {
+  return 1.0f - 0.3f * level / 255;
+}
+
+}  // namespace UI

@@ -1,0 +1,133 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <vector>
+
+#include "Canvas/UI/Basics/Geometry.h"
+#include "Canvas/UI/Fonts/FontDescription.h"
+#include "Canvas/UI/Fonts/GlyphBlender.h"
+#include "Canvas/UI/Fonts/GlyphSet.h"
+#include "Canvas/UI/Fonts/TextRaster.h"
+#include "qBBase/Util/String.h"
+#include "qBBase/Util/noncopyable.h"
+
+namespace UI {
+
+class DIBits;
+class FontEnvironment;
+class Window;
+namespace Native {
+class DIBSection;
+}
+
+/// The text renderer of the product, behind `Font`. It works in device pixels at the scale set last.
+///
+/// Each glyph is rendered twice: hinted to whole pixels, which is crisp, and as grey coverage, which is
+/// smooth. The two are mixed, the more grey the larger the text, and corrected for the contrast between the
+/// text and what lies under it, so that light and dark text look equally strong. Characters that the face
+/// lacks come from the fallback fonts of the environment. User-interface thread only.
+class FreeTypeFont : public noncopyable {
+ public:
+  /// The description gets the path of the font file that was found.
+  FreeTypeFont(FontEnvironment& environment, FontDescription& description);
+  virtual ~FreeTypeFont();
+
+  /// False when no font file was found or FreeType can't use it.
+  bool isValid() const { return m_isValid; }
+
+  /// Device pixels to a point, for the next measuring or drawing.
+  void setScale(float scale) { m_scale = scale; }
+  float getScale() const { return m_scale; }
+
+  /// In logical pixels.
+  float getAscent() const { return m_ascent; }
+  float getDescent() const { return m_descent; }
+  float getLineHeight() const { return m_lineHeight; }
+
+  /// With the path of the font file.
+  const FontDescription& getDescription() const { return m_description; }
+  const Platform::NativeFont& getNativeFont() const { return m_nativeFont; }
+  const SharedFace& getFace() const { return m_face; }
+  /// Tells the texts of this font at its scale apart from those of most others.
+  uint32_t getTextCacheKey() const { return static_cast<uint32_t>(2 * m_scale) ^ m_hash; }
+
+  int measureText(const String& text);
+  /// As `Font::drawText`, in device pixels.
+  Rect drawText(const Point& point, const String& text, uint32_t color, uint32_t alpha, const Rect& clip,
+                Native::DIBSection& target, uint32_t horizontalAlignment, uint32_t verticalAlignment,
+                const Rect& alignmentRect);
+
+ protected:
+  /// One for each UTF-16 unit of a text. Without a glyph when no face has the character, and for the second
+  /// unit of a surrogate pair.
+  struct RunEntry {
+    const GlyphSet::freetype_glyph* glyph = nullptr;
+    GlyphSet* glyphs = nullptr;
+  };
+  using GlyphRun = std::vector<RunEntry>;
+
+  /// How a line that has been laid out goes into the pixels.
+  struct Rendering {
+    TextTarget target;
+    /// The part of the line that shows; nothing else may change.
+    Rect visible;
+    /// From the corner of the visible part. Rendering moves the pen to where the first glyph's box begins.
+    int penX;
+    int baseline;
+    uint32_t color;
+    uint32_t alpha;
+    float gamma;
+  };
+
+  /// Prepares the glyphs for the scale. False when the face can't have that size.
+  virtual bool selectSize();
+  /// Finds the glyphs of a zero-terminated text. The run is good until the next text.
+  virtual const GlyphRun& layoutText(const uint16_t* text);
+  /// False when a glyph could not be rendered.
+  virtual bool renderText(const uint16_t* text, const GlyphRun& run, Rendering& rendering);
+  virtual int measureGlyphs(const uint16_t* text, const GlyphRun& run);
+  /// The exponent for text that is brighter (at most 255) or darker (at least -255) than what lies under it.
+  virtual float gammaForLevel(int level) const;
+
+  float m_size = 1;
+  float m_ascent = 1;
+  float m_descent = 1;
+  float m_lineHeight = 1;
+  FontEnvironment& m_environment;
+  FontDescription m_description;
+  SharedFace m_face;
+  bool m_isValid = false;
+  float m_scale = 1;
+
+ private:
+  void findFile(FontDescription& description, String& postScriptName);
+  bool openFace(const String& postScriptName);
+  GlyphSet& glyphSetOf(const SharedFace& face);
+  RunEntry findGlyph(uint32_t character);
+  template <typename Visit>
+  void forEachGlyph(const GlyphRun& run, Visit visit) const;
+  int getScaledLineHeight() const { return static_cast<int>(m_lineHeight * m_scale); }
+  float getCoverageBlend() const;
+
+  Rect drawTextDirect(const Point& point, const uint16_t* text, const GlyphRun& run, uint32_t color,
+                      uint32_t alpha, const Rect& clip, const TextTarget& target,
+                      uint32_t horizontalAlignment, uint32_t verticalAlignment, const Rect& alignmentRect);
+  /// The text as a bitmap, for the dialog that it is drawn in. Null when it is empty or too long to be kept.
+  std::shared_ptr<DIBits> findOrRenderBitmap(const Window* dialog, const String& text, uint32_t color);
+  void drawUnderline(const Rendering& rendering, int width);
+
+  uint32_t m_hash;
+  Platform::NativeFont m_nativeFont;
+  FT_Int32 m_loadFlags = 0;
+  bool m_hasKerning = false;
+  /// By face, this font's own and those of the fallback fonts, and by scale.
+  std::map<std::pair<const void*, float>, std::unique_ptr<GlyphSet>> m_glyphSets;
+  GlyphSet* m_glyphs = nullptr;
+  /// Kept from one text to the next, so that steady drawing allocates nothing.
+  GlyphRun m_run;
+  GlyphBlender m_blender;
+};
+
+}  // namespace UI

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+#include "Canvas/UI/Basics/DIBSection.h"
+#include "Canvas/UI/Basics/Geometry.h"
+#include "Canvas/UI/Drawing/DIBits.h"
+
+namespace UI {
+
+/// Rows of pixels 0xAARRGGBB that text goes into.
+struct TextTarget {
+  explicit TextTarget(Native::DIBSection& section)
+      : pixels(section.getPixels()), stride(section.getStride()), bounds(section.getRect()) {}
+  explicit TextTarget(DIBits& bits)
+      : pixels(bits.getPixels()), stride(bits.getStride()), bounds(bits.getRect()) {}
+
+  uint32_t* at(int x, int y) const { return pixels + y * stride + x; }
+
+  uint32_t* pixels;
+  std::ptrdiff_t stride;
+  Rect bounds;
+};
+
+/// The rectangle of a line of text. With the alignment 0 it begins at the point, with 2 it ends there, with 1
+/// it is centred in `alignmentRect`, whose coordinates the point moves, or on the point when that is empty.
+Rect placeTextLine(const Point& point, const Size& size, uint32_t horizontalAlignment,
+                   uint32_t verticalAlignment, const Rect& alignmentRect);
+
+/// How bright the pixels of an area are, from 0 to 255. The area must lie within the target and have pixels.
+unsigned getBrightness(const TextTarget& target, const Rect& area);
+
+/// Puts a colour over a pixel at the strength 1 to 255. Neither is multiplied by its alpha; that of the
+/// colour is ignored.
+uint32_t blendOver(uint32_t pixel, uint32_t color, unsigned strength);
+/// The same for a row of pixels, each with its strength; 0 leaves the pixel.
+void blendRowOver(uint32_t* pixels, const uint8_t* strengths, int count, uint32_t color);
+
+}  // namespace UI
