@@ -11,7 +11,7 @@ import os
 import struct
 import sys
 
-SKIPPED = (".py", ".md", ".pyc")
+SKIPPED = (".py", ".md", ".pyc", ".pov", ".inc", ".sh")
 ALIGNMENT = 16
 LARGEST = 100_000_000
 

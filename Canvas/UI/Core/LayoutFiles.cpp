@@ -13,10 +13,6 @@ namespace UI::LayoutFiles {
 
 namespace {
 
-String fileName(const String& key, Frame* frame) {
-  return String("%1/%2").Arg(frame->getCanvas()->getLayoutFolder()).Arg(key + ".layout");
-}
-
 bool leadsOut(const String& key) {
   std::vector<String> parts;
   key.Replace('\\', '/').Split('/', parts);
@@ -28,13 +24,14 @@ bool leadsOut(const String& key) {
 bool save(const String& key, Frame* frame, Window* window, bool withRootGeometry) {
   const String folder = ResourceManager::Instance().GetOverrideFolder().value_or(String());
   if (key.IsEmpty() || folder.IsEmpty() || leadsOut(key)) return false;
-  return LayoutWriter::WriteWindow(folder, fileName(key, frame), frame, window, withRootGeometry);
+  return LayoutWriter::WriteWindow(folder, frame->getCanvas()->getLayoutFileName(key), frame, window,
+                                   withRootGeometry);
 }
 
 bool load(const String& key, Frame* frame, Window* window) {
   if (key.IsEmpty() || leadsOut(key)) return false;
   const String folder = ResourceManager::Instance().GetOverrideFolder().value_or(String());
-  return LayoutReader::LoadLayout(folder, fileName(key, frame), frame, window);
+  return LayoutReader::LoadLayout(folder, frame->getCanvas()->getLayoutFileName(key), frame, window);
 }
 
 }  // namespace UI::LayoutFiles

@@ -1,0 +1,28 @@
+#include "Canvas/UI/Core/WindowFactory.h"
+#include "Canvas/UI/Widgets/OnOffButton.h"
+#include "Canvas/UI/Widgets/PixmapButton.h"
+#include "Canvas/UI/Widgets/RadioButton.h"
+#include "Canvas/UI/Widgets/Text.h"
+
+namespace {
+
+/// Makes a widget from its Frame, its parent, its name and what else its constructor wants.
+template <typename Widget, typename... Args>
+void registerWidget(WindowFactory& factory, const char* typeName, const Args&... args) {
+  factory.registerType(
+      typeName,
+      [args...](UI::Frame* frame, UI::Window* parent, const String& name) -> UI::Window* {
+        return new Widget(frame, parent, name, args...);
+      },
+      typeid(Widget));
+}
+
+}  // namespace
+
+void WindowFactory::registerBuiltInTypes() {
+  registerWidget<UI::Window>(*this, "Window");
+  registerWidget<UI::Text>(*this, "Text", String());
+  registerWidget<UI::RadioButton>(*this, "RadioButton", String());
+  registerWidget<UI::PixmapButton>(*this, "PixmapButton");
+  registerWidget<UI::OnOffButton>(*this, "OnOffButton", static_cast<Controller::BoolParam*>(nullptr));
+}

@@ -1,0 +1,108 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+
+#include "Canvas/UI/Core/KeyboardMessageHandler.h"
+#include "plugin/EditorWindow.h"
+#include "qBBase/Util/Object.h"
+#include "qBBase/Util/Signal.h"
+#include "qBBase/Util/String.h"
+
+class EditorOwner;
+class PluginDefinition;
+namespace TestAutomation {
+class RPCRequest;
+class RPCResponse;
+}  // namespace TestAutomation
+
+namespace UI {
+
+class Canvas;
+class DSPFrame;
+class PulseOverlayTimer;
+namespace Native {
+class HostWindow;
+}
+
+/// Keeps the native window of an editor while another editor takes its place.
+class MainPluginWindowNativeState {
+ public:
+  MainPluginWindowNativeState();
+  ~MainPluginWindowNativeState();
+
+  std::unique_ptr<Native::HostWindow> hostWindow;
+};
+
+/// One open editor: puts the Frame with the widgets into the host's view, ticks it, and answers the instance.
+/// It draws nothing itself. Products derive from it and build their widgets.
+class MainPluginWindow : public Object, public EditorWindow, public KeyboardMessageHandler {
+ public:
+  /// `nativeState` is that of the editor whose place this one takes, or null. `origin` lies in the parent
+  /// view.
+  MainPluginWindow(Canvas* canvas, void* parentView, const Point& origin, EditorOwner& owner,
+                   std::shared_ptr<MainPluginWindowNativeState> nativeState);
+  ~MainPluginWindow() override;
+
+  void open() override;
+  void notifyOpened() override { editorOpened(); }
+  DSPFrame* getDSPFrame() const { return m_frame; }
+  Frame* getFrame() override;
+  void* getParentView() const override { return m_parentView; }
+  void* getNativeView() const override;
+  std::shared_ptr<MainPluginWindowNativeState> getNativeState() const override { return m_nativeState; }
+  void setNativeWindowValue(uint32_t value) override;
+  uint32_t getNativeWindowValue() const override;
+  Point getFrameOrigin() const override;
+  void setFrameOrigin(const Point& origin) override;
+  void setEditorSize(const Size& size) override;
+
+  bool handleKeyMessage(unsigned stage, unsigned kind, unsigned key, char character, unsigned flags,
+                        bool repeat, bool& swallow) override;
+
+  /// Product, host and system, a line each.
+  virtual String getVersionText() const;
+  /// "build", "format", "host" and "version".
+  virtual void getWindowInfo(std::map<String, String>& info) const;
+  /// True when handled.
+  virtual bool handleAutomationRequest(const String& request, TestAutomation::RPCRequest* arguments,
+                                       TestAutomation::RPCResponse* reply);
+  virtual void setOpacityPercent(float percent);
+  virtual void showPaletteEditor();
+
+  /// The widgets are built.
+  Signal<> editorBuilt;
+
+ protected:
+  virtual void buildEditor() {}
+  virtual void editorOpened() {}
+  /// Parameters may have changed without notice.
+  virtual void refresh() {}
+  /// At most every 33 ms.
+  virtual void updateMeters() {}
+  virtual void editorSizeChanged(const Size&) {}
+  virtual unsigned getIdleInterval() const { return 33; }
+
+  EditorOwner& getOwner() const { return m_owner; }
+  Canvas* getCanvas() const { return m_canvas; }
+  PulseOverlayTimer* getPulseTimer() const { return m_pulseTimer; }
+  /// Destroys the Frame with all its widgets, for subclasses that own what widgets are bound to.
+  void destroyFrame();
+
+ private:
+  Native::HostWindow* hostWindow() const { return m_nativeState->hostWindow.get(); }
+  void idle();
+  void onCustomEvent(uint32_t code, uint64_t data);
+
+  Canvas* const m_canvas;
+  EditorOwner& m_owner;
+  void* const m_parentView;
+  std::shared_ptr<MainPluginWindowNativeState> m_nativeState;
+  DSPFrame* m_frame;
+  PulseOverlayTimer* m_pulseTimer;
+  uint8_t m_lastOpacity = 255;
+  uint32_t m_lastMeterUpdate = 0;
+};
+
+}  // namespace UI

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "Canvas/UI/Core/Window.h"
+#include "plugin/Editor/PlateMotion.h"
+
+namespace UI {
+
+class DIBits;
+class Image;
+class TarvoRivet;
+
+/// The walnut plate behind the controls, held by four rivets. When three are pulled out it swings from the
+/// last one, with everything that stands on it, and without any it falls and shows who made it. A click puts
+/// it back.
+class TarvoFaceplate : public Window {
+ public:
+  /// `hangingRivet` is the position in the list of rivets that the plate hangs from at first.
+  TarvoFaceplate(Frame* frame, Window* parent, const String& name, unsigned hangingRivet,
+                 const String& versionText);
+
+  bool isDetached() const { return m_detached; }
+  bool isHanging() const { return m_hanging; }
+  const std::vector<TarvoRivet*>& getRivets() const { return m_rivets; }
+
+  void rivetRemoved();
+  void reattach();
+
+  void draw(DrawContext& context) override;
+  void timerFired(unsigned timerId) override;
+  bool leftMouseDown(const Point& point, unsigned flags) override;
+
+ private:
+  void startHanging();
+  void startFalling();
+  std::shared_ptr<DIBits> takePicture(const DIBits* plate);
+  std::shared_ptr<DIBits> makeCredits(float scale) const;
+  std::shared_ptr<DIBits> composePicture(float scale);
+
+  std::vector<TarvoRivet*> m_rivets;
+  std::shared_ptr<Image> m_background;
+  std::shared_ptr<Image> m_creditsImage;
+  const String m_versionText;
+  /// With its texts, at the backing scale that was last drawn.
+  std::shared_ptr<DIBits> m_credits;
+  /// The plate while it moves.
+  std::shared_ptr<DIBits> m_platePicture;
+  unsigned m_hangingRivet;
+  bool m_detached = false;
+  bool m_hanging = false;
+  PlateMotion m_motion;
+};
+
+}  // namespace UI
