@@ -8,6 +8,7 @@
 #include <array>
 #include <cerrno>
 #include <charconv>
+#include <chrono>
 #include <cstdio>
 #include <filesystem>
 #include <map>
@@ -15,11 +16,13 @@
 #include <mutex>
 #include <string_view>
 #include <system_error>
+#include <thread>
 #include <utility>
 
 #include "Platform/Descriptor.h"
 #include "Platform/Folders.h"
 #include "Platform/PercentEncoding.h"
+#include "Platform/ResolveLinks.h"
 
 // The file of a domain has one line for each value: host, key, type and value, with one blank between them.
 // The host is "*" for a value that counts everywhere. Blanks, control characters and '%' are written as "%20"
@@ -226,12 +229,32 @@ std::optional<Stamp> writeFile(const std::string& path, const Values& values) {
 
 /// Keeps other processes out while a file is read, changed and written. It is a file of its own, since the
 /// other one is replaced. On a file system without locks it keeps nobody out.
-Descriptor lockFile(const std::string& path) {
-  Descriptor lock(open((path + ".lock").c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600));
-  while (lock && flock(lock.get(), LOCK_EX) != 0 && errno == EINTR) {
+class FileLock {
+ public:
+  FileLock(const std::string& path, std::chrono::milliseconds longestWait)
+      : m_file(open((path + ".lock").c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600)) {
+    using Clock = std::chrono::steady_clock;
+    const auto end = Clock::now() + longestWait;
+    while (m_file && flock(m_file.get(), LOCK_EX | LOCK_NB) != 0) {
+      if (errno == EINTR) continue;
+      if (errno != EWOULDBLOCK) return;
+      if (Clock::now() >= end) m_file = Descriptor();
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
   }
-  return lock;
-}
+  /// Closing alone would leave the lock to processes forked meanwhile.
+  ~FileLock() {
+    if (m_file) flock(m_file.get(), LOCK_UN);
+  }
+  FileLock(const FileLock&) = delete;
+  FileLock& operator=(const FileLock&) = delete;
+
+  /// False when nothing may be written now.
+  explicit operator bool() const { return static_cast<bool>(m_file); }
+
+ private:
+  Descriptor m_file;
+};
 
 std::string filePath(const std::string& domain) {
   auto isPlain = [](char c) { return c != '/' && isPlainInPath(c); };
@@ -294,14 +317,17 @@ class Domain {
   bool write(const Changes& changes) {
     std::error_code error;
     std::filesystem::create_directories(std::filesystem::path(m_path).parent_path(), error);
-    Descriptor lock = lockFile(m_path);
-    if (!lock) return false;
-    std::optional<Content> content = readFile(m_path);
+    const std::string path = resolveLinks(m_path);
+    // A process may be stopped while it holds the lock. Only the first try waits for that one.
+    const FileLock lock(path, std::chrono::milliseconds(m_isStuck ? 0 : 1000));
+    m_isStuck = !lock;
+    if (m_isStuck) return false;
+    std::optional<Content> content = readFile(path);
     if (!content) return false;
     Values merged = content->values;
     applyChanges(changes, merged);
     if (merged != content->values) {
-      std::optional<Stamp> stamp = writeFile(m_path, merged);
+      std::optional<Stamp> stamp = writeFile(path, merged);
       if (!stamp) return false;
       content = Content{std::move(merged), *stamp};
     }
@@ -324,6 +350,7 @@ class Domain {
   // Held while the file is read or written; readers of values don't wait for that.
   std::mutex m_writing;
   Stamp m_stamp;
+  bool m_isStuck = false;
   mutable std::mutex m_lock;  // guards what follows
   Values m_values;
   Changes m_changes;

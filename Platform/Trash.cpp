@@ -6,12 +6,15 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <climits>
 #include <filesystem>
+#include <string_view>
 
 #include "Platform/Descriptor.h"
 #include "Platform/Folders.h"
 #include "Platform/PercentEncoding.h"
 #include "Platform/RenameFile.h"
+#include "Platform/ResolveLinks.h"
 
 // A trash is a folder with the items in "files/" and, for each of them, the old path and the date in
 // "info/<name>.trashinfo". Every desktop of the system reads it.
@@ -24,6 +27,8 @@ namespace fs = std::filesystem;
 std::error_code lastError() {
   return {errno, std::generic_category()};
 }
+
+constexpr std::string_view kInfoExtension = ".trashinfo";
 
 struct Trash {
   fs::path folder;
@@ -55,7 +60,7 @@ std::error_code findTrash(const fs::path& item, Trash& trash) {
   struct stat itemStatus, homeStatus;
   if (lstat(item.c_str(), &itemStatus) != 0) return lastError();
   std::error_code error;
-  trash = {fs::path(folderPath(Folder::kUserData)) / "Trash", {}};
+  trash = {resolveLinks(folderPath(Folder::kUserData) + "Trash"), {}};
   fs::create_directories(trash.folder.parent_path(), error);
   if (!error) error = makeOwnFolder(trash.folder);
   if (!error && stat(trash.folder.c_str(), &homeStatus) == 0 && homeStatus.st_dev == itemStatus.st_dev)
@@ -76,15 +81,29 @@ std::string describe(const fs::path& item, const fs::path& base) {
   return "[Trash Info]\nPath=" + percentEncode(oldPath, isPlainInPath) + "\nDeletionDate=" + date + "\n";
 }
 
-/// "name", "name 2", "name 3" and so on, with the extension behind.
+/// "name", "name 2", "name 3" and so on, with the extension behind. Cut where the name of the information
+/// would get too long; that keeps the whole old name.
 fs::path numberedName(const fs::path& item, unsigned number) {
-  if (number == 1) return item.filename();
-  return item.stem().string() + " " + std::to_string(number) + item.extension().string();
+  constexpr size_t kLongest = NAME_MAX - kInfoExtension.size();
+  constexpr size_t kLongestExtension = 32;
+  const std::string extension = item.extension();
+  const bool hasExtension = extension.size() <= kLongestExtension;
+  std::string name = hasExtension ? item.stem() : item.filename();
+  std::string end;
+  if (number > 1) end.append(1, ' ').append(std::to_string(number));
+  if (hasExtension) end += extension;
+  if (name.size() + end.size() > kLongest) {
+    const auto isInsideCharacter = [](char c) { return (c & 0xC0) == 0x80; };
+    size_t length = kLongest - end.size();
+    while (length > 0 && isInsideCharacter(name[length])) --length;
+    name.resize(length);
+  }
+  return name + end;
 }
 
 /// Tries one name; `file_exists` when it is taken. The information is made first, as it reserves the name.
 std::error_code moveAs(const fs::path& name, const fs::path& item, const Trash& trash) {
-  const std::string info = trash.folder / "info" / (name.string() + ".trashinfo");
+  const std::string info = trash.folder / "info" / (name.string() + std::string(kInfoExtension));
   Descriptor file(open(info.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
   if (!file) return lastError();
   std::error_code error;

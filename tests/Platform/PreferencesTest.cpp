@@ -1,15 +1,20 @@
 #include "Platform/Preferences.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/file.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <atomic>
+#include <chrono>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <functional>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "Platform/Folders.h"
@@ -118,6 +123,60 @@ TEST(PreferencesTest, AFailedWriteLosesNothing) {
   fs::remove(obstacle);
   EXPECT_TRUE(Preferences::synchronize("failing"));
   std::ifstream file(fileOf("failing"));
+  EXPECT_EQ(std::string(std::istreambuf_iterator<char>(file), {}), "* new int32 2\n* old int32 1\n");
+}
+
+/// As when a process is stopped, or forks while it writes.
+TEST(PreferencesTest, AnEndlessLockDelaysOnlyOnce) {
+  Preferences::set("locked", "key", 1);
+  ASSERT_TRUE(Preferences::synchronize("locked"));
+  const int lock = open((fileOf("locked").string() + ".lock").c_str(), O_RDWR);
+  ASSERT_EQ(flock(lock, LOCK_EX), 0);
+  Preferences::set("locked", "key", 2);
+  const auto start = std::chrono::steady_clock::now();
+  for (int i = 0; i < 100; ++i) EXPECT_FALSE(Preferences::synchronize("locked"));
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(3));
+  close(lock);
+  EXPECT_TRUE(Preferences::synchronize("locked"));
+  EXPECT_TRUE(succeeds(startProcess([] { return Preferences::get("locked", "key") == Value(2); })));
+}
+
+TEST(PreferencesTest, ForkedProcessesInheritNoLock) {
+  std::atomic<bool> done = false;
+  std::vector<pid_t> children;
+  std::thread writer([&] {
+    for (int i = 0; i < 60; ++i) {
+      Preferences::set("forked", "key", i);
+      EXPECT_TRUE(Preferences::synchronize("forked")) << i;
+    }
+    done = true;
+  });
+  while (!done && children.size() < 50) {
+    const pid_t child = fork();
+    if (child == 0) {
+      pause();
+      _exit(0);
+    }
+    children.push_back(child);
+    usleep(500);
+  }
+  writer.join();
+  for (const pid_t child : children) {
+    kill(child, SIGKILL);
+    waitpid(child, nullptr, 0);
+  }
+}
+
+TEST(PreferencesTest, ALinkedFileStaysALink) {
+  const fs::path link = fileOf("linked");
+  const fs::path target = link.parent_path() / "elsewhere" / "settings";
+  fs::create_directories(target.parent_path());
+  std::ofstream(target) << "* old int32 1\n";
+  fs::create_symlink(target, link);
+  Preferences::set("linked", "new", 2);
+  ASSERT_TRUE(Preferences::synchronize("linked"));
+  EXPECT_TRUE(fs::is_symlink(link));
+  std::ifstream file(target);
   EXPECT_EQ(std::string(std::istreambuf_iterator<char>(file), {}), "* new int32 2\n* old int32 1\n");
 }
 

@@ -207,6 +207,12 @@ TEST(DictionaryReaderJSON, DamageAnywhereMeansNoCallAtAll) {
   }
 }
 
+TEST(DictionaryReaderJSON, RefusesAnAbsurdLength) {
+  const std::string blanks(Util::DictionaryReader::kLongestText - entry("Int", "1").size(), ' ');
+  EXPECT_TRUE(read(blanks + entry("Int", "1")).good);
+  EXPECT_FALSE(read(blanks + " " + entry("Int", "1")).good);
+}
+
 TEST(DictionaryReaderJSON, PassesOverWhatItDoesNotKnow) {
   for (const char* text : {"", "null\n", "{}\n",
                            R"({"a": 5, "b": {"Type": "Int"}, "c": {"Value": 1}})"

@@ -177,6 +177,28 @@ TEST_F(FileTest, MovesToTheTrash) {
   EXPECT_EQ(std::distance(fs::directory_iterator(home / "Trash/info"), {}), 3);
 }
 
+/// Names may have 255 bytes, and the information about an item needs ten of them.
+TEST_F(FileTest, LongNamesAndALinkedTrashWork) {
+  TemporaryFolder home;
+  fs::create_directory(home / "elsewhere");
+  fs::create_symlink("elsewhere", home / "Trash");
+  Platform::replaceFolder(Platform::Folder::kUserData, home.path());
+  std::string name;
+  for (int i = 0; i < 83; ++i) name += "音";
+  for (const std::string extension : {".txt", ".txt", "..音"}) {
+    m_folder.write(name + extension, extension);
+    file((name + extension).c_str()).MoveToTrash();
+  }
+  Platform::replaceFolder(Platform::Folder::kUserData, "");
+
+  const auto characters = [&](int count) { return name.substr(0, 3 * count); };
+  EXPECT_EQ(home.read("elsewhere/files/" + characters(80) + ".txt"), ".txt");
+  EXPECT_EQ(home.read("elsewhere/files/" + characters(79) + " 2.txt"), ".txt");
+  EXPECT_EQ(home.read("elsewhere/files/" + characters(80) + ".音"), "..音");
+  const std::string info = home.read("elsewhere/info/" + characters(80) + ".txt.trashinfo");
+  EXPECT_NE(info.find("%9F%B3.txt\nDeletionDate="), info.npos);
+}
+
 TEST_F(FileTest, AnotherVolumeHasItsOwnTrash) {
   const auto volumeOf = [](const char* path) {
     struct stat status = {};

@@ -1,28 +1,21 @@
 #include "qBBase/Util/AtomicFile.h"
 
 #include <fcntl.h>
-#include <stdlib.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <atomic>
 #include <cerrno>
 #include <cstdio>
-#include <memory>
 #include <string>
 
+#include "Platform/ResolveLinks.h"
 #include "qBBase/Util/Path.h"
 
 namespace Util {
 namespace {
 
 using Platform::Descriptor;
-
-/// What a chain of links leads to; the path itself when nothing is there.
-std::string resolveLinks(const std::string& path) {
-  const std::unique_ptr<char, decltype(&free)> resolved(realpath(path.c_str(), nullptr), &free);
-  return resolved ? resolved.get() : path;
-}
 
 /// Makes a new file in the folder of `target` and says its path. Its name is short, since that of the target
 /// may be as long as names can be.
@@ -38,7 +31,7 @@ Descriptor makeTemporaryFile(const std::string& target, std::string& path) {
 
 }  // namespace
 
-AtomicFile::AtomicFile(const String& path) : m_target(resolveLinks(Path::ToNative(path).CStr())) {
+AtomicFile::AtomicFile(const String& path) : m_target(Platform::resolveLinks(Path::ToNative(path).CStr())) {
   struct stat status;
   const bool replaces = stat(m_target.c_str(), &status) == 0;
   if (path.IsEmpty() || (replaces && (!S_ISREG(status.st_mode) || access(m_target.c_str(), W_OK) != 0)))

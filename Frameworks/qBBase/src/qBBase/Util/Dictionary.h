@@ -2,6 +2,7 @@
 
 #include <boost/variant/recursive_wrapper.hpp>
 #include <boost/variant/variant.hpp>
+#include <cstddef>
 #include <cstdint>
 #include <map>
 #include <memory>
@@ -65,8 +66,11 @@ class DictionaryActions {
 /// Reads the text of a dictionary and hands its entries to a receiver.
 class DictionaryReader {
  public:
+  /// In bytes; over a hundred times what a saved state takes.
+  static constexpr size_t kLongestText = 1 << 20;
+
   /// False when the text is damaged anywhere: cut, a value of the wrong type or out of its range, nested too
-  /// deeply. The receiver then gets no call at all. The last byte is taken for the line feed that ends every
+  /// deeply, or too long to be a dictionary of ours. The receiver then gets no call at all. The last byte is taken for the line feed that ends every
   /// text, and not read.
   virtual bool Read(std::shared_ptr<DictionaryActions> actions, const std::vector<uint8_t>& bytes) = 0;
   /// Walks what was read last once more.

@@ -26,6 +26,7 @@ class NoActions : public DictionaryActions {
 bool DictionaryReaderJSON::Read(std::shared_ptr<DictionaryActions> actions,
                                 const std::vector<uint8_t>& bytes) {
   m_document = Json::Value();
+  if (bytes.size() > kLongestText) return false;
   if (!bytes.empty()) {
     const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size() - 1);
     if (!ParseJSON(text, m_document)) return false;
