@@ -273,7 +273,7 @@ void path_renderer::continueSubpath() {
   if (is_end_poly(m_storage.last_vertex(&x, &y))) m_storage.move_to(m_subpathStart.x, m_subpathStart.y);
 }
 
-bool path_renderer::set_up_path(size_t path, const trans_affine& matrix) {
+bool path_renderer::setUpPath(size_t path, const trans_affine& matrix) {
   if (!hasVertices(path)) return false;
   const path_attributes& attributes = m_attributes[path];
   m_transform = attributes.transform * matrix;
@@ -293,7 +293,7 @@ bool path_renderer::set_up_path(size_t path, const trans_affine& matrix) {
   return true;
 }
 
-void path_renderer::add_fill(rasterizer_scanline_aa<>& rasterizer, const path_attributes& path) {
+void path_renderer::addFill(rasterizer_scanline_aa<>& rasterizer, const path_attributes& path) {
   rasterizer.reset();
   rasterizer.filling_rule(path.even_odd_flag ? fill_even_odd : fill_non_zero);
   if (std::abs(m_contours.width()) < 0.0001) {
@@ -304,7 +304,7 @@ void path_renderer::add_fill(rasterizer_scanline_aa<>& rasterizer, const path_at
   }
 }
 
-void path_renderer::add_stroke(rasterizer_scanline_aa<>& rasterizer, const path_attributes& path) {
+void path_renderer::addStroke(rasterizer_scanline_aa<>& rasterizer, const path_attributes& path) {
   m_strokes.width(std::clamp(path.stroke_width, -kMaxExtent / m_scale, kMaxExtent / m_scale));
   m_strokes.line_join(findLineJoin(path.line_join));
   m_strokes.line_cap(static_cast<line_cap_e>(std::min<uint32_t>(path.line_cap, round_cap)));

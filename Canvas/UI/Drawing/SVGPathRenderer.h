@@ -105,13 +105,13 @@ class path_renderer : public noncopyable {
     };
     for (size_t i = 0; i < m_attributes.size(); ++i) {
       const path_attributes& path = m_attributes[i];
-      if (!set_up_path(i, matrix)) continue;
+      if (!setUpPath(i, matrix)) continue;
       if (path.fill_flag) {
-        add_fill(rasterizer, path);
+        addFill(rasterizer, path);
         renderIn(path.fill_color);
       }
       if (path.stroke_flag) {
-        add_stroke(rasterizer, path);
+        addStroke(rasterizer, path);
         renderIn(path.stroke_color);
       }
     }
@@ -129,9 +129,9 @@ class path_renderer : public noncopyable {
   void continueSubpath();
 
   /// Prepares the converters for a path. False when there is nothing to draw.
-  bool set_up_path(size_t path, const trans_affine& matrix);
-  void add_fill(rasterizer_scanline_aa<>& rasterizer, const path_attributes& path);
-  void add_stroke(rasterizer_scanline_aa<>& rasterizer, const path_attributes& path);
+  bool setUpPath(size_t path, const trans_affine& matrix);
+  void addFill(rasterizer_scanline_aa<>& rasterizer, const path_attributes& path);
+  void addStroke(rasterizer_scanline_aa<>& rasterizer, const path_attributes& path);
 
   path_storage m_storage;
   std::vector<path_attributes> m_attributes;

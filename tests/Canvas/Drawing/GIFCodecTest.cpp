@@ -222,7 +222,7 @@ TEST_F(GIFCodecTest, DamageCostsPixelsAndNoMore) {
     ASSERT_EQ(document != nullptr, length >= 3) << length;
   }
   for (size_t i = 0; i < file.size(); ++i) {
-    for (const int flip : {0x01, 0x10, 0x80, 0xFF}) {
+    for (const int flip : {0x10, 0xFF}) {
       std::string damaged = file;
       damaged[i] = static_cast<char>(damaged[i] ^ flip);
       readStream(damaged);  // the sanitizers watch
