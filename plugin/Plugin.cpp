@@ -91,12 +91,8 @@ Plugin::Plugin(PluginHostCallback hostCallback, uint64_t hostContext, const Stri
 
   openEngine();
   if (const uint32_t interval = GetDefinition().GetUITimerInterval(); interval != 0) {
-    const auto tick = [this, nested = GetNestedOperations()] {
-      onUITimer();
-      nested->run();
-    };
-    m_uiTimer =
-        std::make_unique<UI::SimpleTimer>(tick, interval, UI::SimpleTimer::kSkipWhenBusy, m_codeToken);
+    m_uiTimer = std::make_unique<UI::SimpleTimer>([this] { onUITimer(); }, interval,
+                                                  UI::SimpleTimer::kSkipWhenBusy, m_codeToken);
   }
   m_rebuilding = false;
   m_resourceOverridePath = Util::ScopedNamedHandle<String>(&m_preferences, "ResourceOverridePath", String());

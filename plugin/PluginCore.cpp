@@ -126,9 +126,9 @@ uint32_t HookCallWrapper::operator()(uint32_t version, uint32_t operation, uint3
   // This object goes with the instance, so nothing of it is used after the call.
   const std::shared_ptr<PluginCore*> instance = m_instance;
   const Hook after = m_after;
-  const std::shared_ptr<NestedOperations> nested = (*instance)->GetNestedOperations();
-  std::optional<NestedOperations::HostCall> interruption;
-  if (mayInterruptElements(operation)) interruption.emplace(*nested);
+  const std::shared_ptr<DeferredOperations> deferred = (*instance)->GetDeferredOperations();
+  std::optional<DeferredOperations::HostCall> interruption;
+  if (mayInterruptElements(operation)) interruption.emplace(*deferred);
   ((*instance)->*m_before)();
   const uint32_t status = m_host(version, operation, argument, context, record);
   if (*instance != nullptr) ((*instance)->*after)();
@@ -159,7 +159,7 @@ PluginCore::PluginCore(PluginHostCallback hostCallback, uint64_t hostContext, co
       m_language(readLanguage(creationBlock)),
       m_definition(GetPluginDefinition()),
       m_self(std::make_shared<PluginCore*>(this)),
-      m_nestedOperations(std::make_shared<NestedOperations>()),
+      m_deferredOperations(std::make_shared<DeferredOperations>()),
       m_hostCallback(
           HookCallWrapper(m_self, &PluginCore::beforeHostCall, &PluginCore::afterHostCall, hostCallback)),
       m_hostContext(hostContext),
@@ -169,7 +169,7 @@ PluginCore::PluginCore(PluginHostCallback hostCallback, uint64_t hostContext, co
 
 PluginCore::~PluginCore() {
   *m_self = nullptr;
-  m_nestedOperations->clear();
+  m_deferredOperations->clear();
 }
 
 bool PluginCore::compareStateChunk(uint32_t, const void*, bool& equal, float) {
@@ -215,14 +215,22 @@ uint32_t PluginCore::callHost(PluginHostOperation operation, uint32_t argument, 
   return m_hostCallback(kPluginInterfaceVersion, operation, argument, m_hostContext, record);
 }
 
+/// At once, or as soon as the calling thread holds no section any more.
+void PluginCore::tellHostUnlocked(std::function<void()> notice) {
+  const std::shared_ptr<DeferredOperations> deferred = m_deferredOperations;
+  deferred->add(std::move(notice));
+  deferred->run();
+}
+
 void PluginCore::sendAutomation(PluginAutomationKind kind, uint32_t automatableIndex, float value) {
   PluginHostAutomationRecord record{static_cast<uint32_t>(kind), automatableIndex, value};
-  callHost(kHostAutomation, 1, &record);
+  tellHostUnlocked([this, record]() mutable { callHost(kHostAutomation, 1, &record); });
 }
 
 void PluginCore::sendLatencyChanged(uint32_t threadIndex, uint32_t samples) {
   PluginResultRecord record{samples};
-  callHost(kHostLatencyChanged, threadIndex == kPluginThreadUI ? 1 : 0, &record);
+  const uint32_t argument = threadIndex == kPluginThreadUI ? 1 : 0;
+  tellHostUnlocked([this, argument, record]() mutable { callHost(kHostLatencyChanged, argument, &record); });
 }
 
 void PluginCore::sendReserved3() {

@@ -6,7 +6,7 @@
 #include <memory>
 #include <utility>
 
-#include "plugin/NestedOperations.h"
+#include "plugin/DeferredOperations.h"
 #include "plugin/PluginRecords.h"
 #include "plugin/ThreadController.h"
 #include "qBBase/Util/String.h"
@@ -167,9 +167,8 @@ class PluginCore {
 
   const PluginDefinition& GetDefinition() const { return m_definition; }
   ThreadController& GetThreadController() { return *m_threadController; }
-  /// What the host has asked for from inside its callback. Shared, because a callback may destroy the
-  /// instance.
-  const std::shared_ptr<NestedOperations>& GetNestedOperations() const { return m_nestedOperations; }
+  /// Shared, because a callback of the host may destroy the instance.
+  const std::shared_ptr<DeferredOperations>& GetDeferredOperations() const { return m_deferredOperations; }
 
   /// Silences the output from the next block on; any thread.
   void setMuted(bool muted) { m_muted = muted; }
@@ -192,6 +191,8 @@ class PluginCore {
 
   // ---- Calls to the host, on the calling thread ----
 
+  // Notices of automation and latency wait until the thread holds no section any more.
+
   struct HostActivation {
     bool active = false;
     uint32_t word1 = 0;
@@ -200,6 +201,7 @@ class PluginCore {
 
   void sendAutomation(PluginAutomationKind kind, uint32_t automatableIndex, float value);
   void sendLatencyChanged(uint32_t threadIndex, uint32_t samples);
+
   void sendReserved3();
   void sendUICodeLeft();
   void sendUICodeEntered();
@@ -221,6 +223,7 @@ class PluginCore {
 
  private:
   uint32_t callHost(PluginHostOperation operation, uint32_t argument, void* record);
+  void tellHostUnlocked(std::function<void()> notice);
   void askHostForName();
 
   PluginCreationBlock m_creationBlock;
@@ -229,7 +232,7 @@ class PluginCore {
   std::atomic<bool> m_muted{false};
   /// Shared with running calls to the host: they find null in it once the instance is gone.
   const std::shared_ptr<PluginCore*> m_self;
-  const std::shared_ptr<NestedOperations> m_nestedOperations;
+  const std::shared_ptr<DeferredOperations> m_deferredOperations;
   std::function<uint32_t(uint32_t, uint32_t, uint32_t, uint64_t, void*)> m_hostCallback;
   uint64_t m_hostContext;
   String m_bundlePath;

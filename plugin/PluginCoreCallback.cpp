@@ -366,6 +366,7 @@ bool needsBothSections(const Rules& rules, uint32_t threadIndex) {
 
 /// Holds the operation's sections while it runs.
 uint32_t runLocked(const Rules& rules, PluginCore& plugin, uint32_t threadIndex, void* record) {
+  const DeferredOperations::HeldSection held(*plugin.GetDeferredOperations());
   ThreadController& threads = plugin.GetThreadController();
   std::optional<Atomic::ScopedLock> callersSection;
   std::optional<ThreadController::BothSectionsLock> bothSections;
@@ -381,7 +382,7 @@ uint32_t runLocked(const Rules& rules, PluginCore& plugin, uint32_t threadIndex,
 /// Repeats the operation later, with a copy of its record.
 template <typename T>
 void repeat(const Rules& rules, PluginCore& plugin, uint32_t threadIndex, T record) {
-  plugin.GetNestedOperations()->add(
+  plugin.GetDeferredOperations()->add(
       [&rules, &plugin, threadIndex, record]() mutable { runLocked(rules, plugin, threadIndex, &record); });
 }
 
@@ -389,7 +390,7 @@ void repeat(const Rules& rules, PluginCore& plugin, uint32_t threadIndex, T reco
 void postponeFlush(const Rules& rules, PluginCore& plugin, uint32_t threadIndex, PluginResultRecord& record) {
   const uint32_t answered = plugin.getSystemDelaySamples(threadIndex);
   record.result = answered;
-  plugin.GetNestedOperations()->add([&rules, &plugin, threadIndex, answered] {
+  plugin.GetDeferredOperations()->add([&rules, &plugin, threadIndex, answered] {
     PluginResultRecord flushed{};
     runLocked(rules, plugin, threadIndex, &flushed);
     if (flushed.result != answered) plugin.sendLatencyChanged(threadIndex, flushed.result);
@@ -429,7 +430,8 @@ uint32_t create(void* record) {
 }  // namespace
 
 /// The bundle's one exported function. Every operation of `PluginOperation` comes through here; the
-/// instance's locks are released on every way out, exceptions included.
+/// instance's locks are released on every way out, exceptions included. What the operation has to tell the
+/// host follows after that.
 extern "C" __attribute__((visibility("default"))) uint32_t PluginCoreCallback(
     uint32_t version, uint32_t operation, uint32_t threadIndex, PluginCore* instance, void* record) {
   if (version != kPluginInterfaceVersion) return kPluginWrongVersion;
@@ -443,12 +445,12 @@ extern "C" __attribute__((visibility("default"))) uint32_t PluginCoreCallback(
   if (!isAccepted(rules.thread, threadIndex)) return kPluginWrongThread;
 
   if (operation == kPluginDestroy) return run(rules.operation, *instance, threadIndex, record);
-  NestedOperations& nested = *instance->GetNestedOperations();
-  if (needsBothSections(rules, threadIndex) && nested.isInsideHostCall()) {
+  const std::shared_ptr<DeferredOperations> deferred = instance->GetDeferredOperations();
+  if (needsBothSections(rules, threadIndex) && deferred->isInsideHostCall()) {
     postpone(rules, *instance, threadIndex, record);
     return kPluginDone;
   }
   const uint32_t status = runLocked(rules, *instance, threadIndex, record);
-  nested.run();
+  deferred->run();
   return status;
 }

@@ -115,8 +115,13 @@ void Plugin::setSampleRateAndChannels(uint32_t /*threadIndex*/, uint32_t channel
 }
 
 void Plugin::reinstantiate() {
-  ThreadController::BothSectionsLock lock(GetThreadController());
-  changeAudioConfiguration(m_channelConfig, m_sampleRate);
+  const std::shared_ptr<DeferredOperations> deferred = GetDeferredOperations();
+  {
+    const DeferredOperations::HeldSection held(*deferred);
+    ThreadController::BothSectionsLock lock(GetThreadController());
+    changeAudioConfiguration(m_channelConfig, m_sampleRate);
+  }
+  deferred->run();
 }
 
 /// Replaces all elements by new ones, which take over the values of the old ones. Both sections are held.

@@ -5,7 +5,9 @@
 #include "plugin/PluginCore.h"
 
 PluginUICodeToken::PluginUICodeToken(std::shared_ptr<Atomic::CriticalSection> section, PluginCore* instance)
-    : m_section(std::move(section)), m_instance(instance) {}
+    : m_section(std::move(section)),
+      m_deferredOperations(instance->GetDeferredOperations()),
+      m_instance(instance) {}
 
 void PluginUICodeToken::detach() {
   // One lock after the other: a host that is being told may call the instance, which takes its section.
@@ -26,6 +28,7 @@ void PluginUICodeToken::setHooks(std::function<void()> enter, std::function<void
 
 void PluginUICodeToken::enter() {
   tellHost(&PluginCore::sendUICodeEntered);
+  m_held.emplace(*m_deferredOperations);
   m_section->Lock();
   if (m_enterHook) m_enterHook();
   m_hostCalls = 0;
@@ -36,7 +39,12 @@ void PluginUICodeToken::leave() {
   m_entered = false;
   if (m_leaveHook) m_leaveHook();
   m_section->Unlock();
+  m_held.reset();
   tellHost(&PluginCore::sendUICodeLeft);
+  // A timer still holds the section.
+  if (!m_deferredOperations->isEmpty()) {
+    Platform::RunLoop::main().post([deferred = m_deferredOperations] { deferred->run(); });
+  }
 }
 
 void PluginUICodeToken::beginHostCall() {

@@ -3,14 +3,16 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 
 #include "Canvas/UI/Basics/CanvasUICodeToken.h"
+#include "plugin/DeferredOperations.h"
 
 class PluginCore;
 
 /// The token of one plug-in instance: while anybody holds it, the instance's user-interface section is
 /// locked, so that host calls and user-interface code never run at the same time. The host is told when such
-/// code is entered and left.
+/// code is entered and left. What that code has to tell the host follows at the next turn of the run loop.
 ///
 /// It may outlive the instance. Retained and released on the main thread only.
 class PluginUICodeToken : public UI::CanvasUICodeToken {
@@ -39,6 +41,8 @@ class PluginUICodeToken : public UI::CanvasUICodeToken {
   void tellHost(void (PluginCore::*notice)());
 
   const std::shared_ptr<Atomic::CriticalSection> m_section;
+  const std::shared_ptr<DeferredOperations> m_deferredOperations;
+  std::optional<DeferredOperations::HeldSection> m_held;
   Atomic::CriticalSection m_noticeLock{"PluginUICodeToken Notices"};  // guards `m_instance`
   PluginCore* m_instance;
   uint32_t m_hostCalls = 0;  // under way

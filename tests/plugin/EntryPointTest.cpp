@@ -165,13 +165,13 @@ uint32_t askFromCallback(uint32_t, uint32_t, uint32_t, uint64_t context, void*) 
   return 0;
 }
 
-TEST(EntryPoint, WhatAHostAsksForInsideANoticeWaitsForTheEndOfTheOuterCall) {
+TEST(EntryPoint, WhatAHostAsksForInsideACallbackWaitsForTheEndOfTheOuterCall) {
   FakePlugin plugin(askFromCallback);
   uint32_t record[2] = {};
   bool hasSent = false;
   plugin.during = [&] {
     if (std::exchange(hasSent, true)) return;
-    plugin.sendLatencyChanged(0, 64);
+    plugin.sendReserved3();
     EXPECT_EQ(plugin.heldSections, kAudio);  // a flush answers the present delay
   };
   EXPECT_EQ(call(11, 0, &plugin, record), 0u);

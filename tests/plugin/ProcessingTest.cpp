@@ -460,4 +460,36 @@ TEST(Configuration, FromInsideABlockWaitsForNoInterface) {
   interface.join();
 }
 
+/// A host may guard its calls and its callback by one lock of its own.
+TEST(Notices, ReachTheHostWhenNoSectionIsHeld) {
+  TestEngineScope engine;
+  TestInstance instance;
+  ThreadController& threads = instance.plugin().GetThreadController();
+  instance.onNotice = [&] {
+    std::thread([&] {
+      for (const uint32_t side : {0u, 1u}) {
+        const Atomic::ScopedTryLock section(*threads.GetCriticalSection(side));
+        EXPECT_TRUE(section) << side << " during " << instance.notices.back();
+      }
+    }).join();
+  };
+  const auto expectNotices = [&](const char* after) {
+    EXPECT_FALSE(instance.notices.empty()) << after;
+    instance.notices.clear();
+  };
+  instance.call(kPluginActivate, 1);
+  const std::vector<uint8_t> state = instance.save();
+  instance.set(1, kLate, 1);
+  expectNotices("a write without audio");
+  ASSERT_TRUE(instance.restore(state));
+  expectNotices("restoring a state");
+  instance.processSilence();
+  instance.set(1, kLate, 1);
+  instance.notices.clear();
+  instance.processSilence();
+  expectNotices("a block");
+  TestInstance::pump(0.25);
+  expectNotices("a tick of the user interface");
+}
+
 }  // namespace
