@@ -52,17 +52,16 @@ struct Subpaths {
   double area = 0;
 };
 
-Subpaths findSubpaths(const path_storage& storage, unsigned path) {
+Subpaths findSubpaths(const path_storage& storage, unsigned begin, unsigned end) {
   Subpaths subpaths;
   point_d first(0, 0), last(0, 0);
   const auto addEdge = [&](const point_d& to) {
     subpaths.area += last.x * to.y - last.y * to.x;
     last = to;
   };
-  for (unsigned i = path; i < storage.total_vertices(); ++i) {
+  for (unsigned i = begin; i < end; ++i) {
     point_d point(0, 0);
     const unsigned command = storage.vertex(i, &point.x, &point.y);
-    if (is_stop(command)) break;
     if (is_move_to(command)) {
       addEdge(first);
       // Of several moves in a row the last one counts.
@@ -75,6 +74,18 @@ Subpaths findSubpaths(const path_storage& storage, unsigned path) {
   }
   addEdge(first);
   return subpaths;
+}
+
+/// (1, 1, 0, 0) when there are no points.
+rect_d findBounds(const path_storage& storage, unsigned begin, unsigned end) {
+  rect_d bounds(1, 1, 0, 0);
+  for (unsigned i = begin; i < end; ++i) {
+    double x, y;
+    if (!is_vertex(storage.vertex(i, &x, &y))) continue;
+    const rect_d point(x, y, x, y);
+    bounds = bounds.is_valid() ? unite_rectangles(bounds, point) : point;
+  }
+  return bounds;
 }
 
 }  // namespace
@@ -231,22 +242,14 @@ void path_renderer::stroke(const rgba8& color) {
 void path_renderer::arrange_orientations() {
   for (size_t i = 0; i < m_attributes.size(); ++i) {
     if (!hasVertices(i)) continue;
-    const Subpaths subpaths = findSubpaths(m_storage, m_attributes[i].index);
+    const Subpaths subpaths = findSubpaths(m_storage, m_attributes[i].index, findEnd(i));
     if (subpaths.area >= 0) continue;
     for (const unsigned start : subpaths.starts) m_storage.invert_polygon(start);
   }
 }
 
 rect_d path_renderer::bounds() const {
-  rect_d bounds(1, 1, 0, 0);
-  bool isFirst = true;
-  for (unsigned i = 0; i < m_storage.total_vertices(); ++i) {
-    double x, y;
-    if (!is_vertex(m_storage.vertex(i, &x, &y))) continue;
-    bounds = isFirst ? rect_d(x, y, x, y) : unite_rectangles(bounds, rect_d(x, y, x, y));
-    isFirst = false;
-  }
-  return bounds;
+  return findBounds(m_storage, 0, m_storage.total_vertices());
 }
 
 path_attributes& path_renderer::cur_attr() {
@@ -254,11 +257,8 @@ path_attributes& path_renderer::cur_attr() {
   return m_stack.back();
 }
 
-/// A path without vertices has the index of the next one.
-bool path_renderer::hasVertices(size_t path) const {
-  const unsigned next =
-      path + 1 < m_attributes.size() ? m_attributes[path + 1].index : m_storage.total_vertices();
-  return m_attributes[path].index < next;
+unsigned path_renderer::findEnd(size_t path) const {
+  return path + 1 < m_attributes.size() ? m_attributes[path + 1].index : m_storage.total_vertices();
 }
 
 point_d path_renderer::currentPoint() const {
@@ -280,14 +280,9 @@ bool path_renderer::setUpPath(size_t path, const trans_affine& matrix) {
   const double scale = m_transform.scale();
   if (!std::isfinite(scale + m_transform.tx + m_transform.ty) || scale <= 0) return false;
 
-  double extent = 0;
-  for (unsigned i = attributes.index; i < m_storage.total_vertices(); ++i) {
-    double x, y;
-    const unsigned command = m_storage.vertex(i, &x, &y);
-    if (is_stop(command)) break;
-    extent = std::max({extent, std::abs(x), std::abs(y)});
-  }
-  m_scale = std::min(scale, kMaxExtent / extent);
+  const rect_d bounds = findBounds(m_storage, attributes.index, findEnd(path));
+  const double extent = std::max(bounds.x2 - bounds.x1, bounds.y2 - bounds.y1);
+  m_scale = extent > 0 ? std::min(scale, kMaxExtent / extent) : scale;
   m_curves.approximation_scale(m_scale);
   m_curves.angle_tolerance(0);
   return true;

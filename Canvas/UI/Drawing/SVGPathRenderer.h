@@ -123,7 +123,9 @@ class path_renderer : public noncopyable {
   using Strokes = conv_stroke<Curves>;
 
   path_attributes& cur_attr();
-  bool hasVertices(size_t path) const;
+  /// Where the vertices of a path end. One without vertices has the index of the next path.
+  unsigned findEnd(size_t path) const;
+  bool hasVertices(size_t path) const { return m_attributes[path].index < findEnd(path); }
   point_d currentPoint() const;
   point_d originFor(bool relative) const { return relative ? currentPoint() : point_d(0, 0); }
   void continueSubpath();
