@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
+
 #include "tests/Support/PrintString.h"
 #include "tests/Support/TemporaryFolder.h"
 
@@ -55,6 +57,16 @@ TEST(XMLSAXParserTest, ReportsEventsInOrder) {
     EXPECT_EQ(recorder.log, c.events) << c.text;
     EXPECT_EQ(Util::XMLSAXParser().ParseString(String(c.text), String()), c.sound);
   }
+}
+
+TEST(XMLSAXParserTest, ManyClosingBracketsTakeNoTime) {
+  const std::string brackets(200000, '>');
+  const std::string document = "<a x='" + brackets + "'><!--" + brackets + "-->" + brackets + "</a>";
+  const auto start = std::chrono::steady_clock::now();
+  Recorder recorder;
+  EXPECT_TRUE(Util::XMLSAXParser(&recorder).ParseString(document.c_str(), ""));
+  EXPECT_EQ(recorder.log, "<a x=" + brackets + ">[" + brackets + "]</a>");
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(3));
 }
 
 TEST(XMLSAXParserTest, ReadsFilesWithAnyName) {

@@ -20,6 +20,10 @@ namespace {
 
 std::atomic<uint64_t> guardWord = 0;
 
+/// Asked for while this code is being loaded: the host may have named it by a path that is relative to a
+/// folder it leaves later.
+const std::string ownImage = Platform::imagePath(&guardWord);
+
 String folder(Platform::Folder folder) {
   return Path::WithTrailingSeparator(Platform::folderPath(folder).c_str());
 }
@@ -34,10 +38,9 @@ String findPage(checked_value<unsigned int> id, uint32_t count, const HelpPage* 
 }  // namespace
 
 String GetPluginBundlePath(bool includePackage) {
-  const std::string image = Platform::imagePath(reinterpret_cast<const void*>(&GetPluginBundlePath));
-  if (image.empty()) return "~";
-  const std::string package = Platform::enclosingPackage(image);
-  if (package.empty()) return Path::Normalize(Path::GetParentFolder(image.c_str()));
+  if (ownImage.empty()) return "~";
+  const std::string package = Platform::enclosingPackage(ownImage);
+  if (package.empty()) return Path::Normalize(Path::GetParentFolder(ownImage.c_str()));
   return Path::Normalize(includePackage ? String(package.c_str()) : Path::GetParentFolder(package.c_str()));
 }
 

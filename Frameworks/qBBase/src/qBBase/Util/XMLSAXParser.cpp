@@ -2,6 +2,7 @@
 
 #include <libxml/xmlreader.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 
@@ -18,25 +19,6 @@ struct FreeXmlText {
   void operator()(xmlChar* text) const { xmlFree(text); }
 };
 
-/// Hands out the 4 bytes that tell the encoding, then one piece of markup at a time: the library drops all
-/// events of a piece that holds a fault, and joins the first two.
-int readMarkup(void* source, char* buffer, int size) {
-  auto* file = static_cast<FILE*>(source);
-  bool isFirst = std::ftell(file) == 0;
-  int count = 0;
-  while (count < size) {
-    int c = std::getc(file);
-    if (c == EOF) break;
-    buffer[count++] = static_cast<char>(c);
-    if (isFirst ? count == 4 : c == '>') break;
-  }
-  return count == 0 && std::ferror(file) ? -1 : count;
-}
-
-int closeFile(void* file) {
-  return std::fclose(static_cast<FILE*>(file));
-}
-
 /// The parse tells about faults by its result; without a listener the library writes them to the error
 /// stream.
 #if LIBXML_VERSION >= 21200
@@ -46,6 +28,33 @@ void ignoreError(void*, xmlError*) {}
 #endif
 
 }  // namespace
+
+struct XMLSAXParser::Document {
+  struct Close {
+    void operator()(FILE* file) const { std::fclose(file); }
+  };
+
+  /// Hands out the 4 bytes that tell the encoding, then one piece of markup at a time: the library drops all
+  /// events of a piece that holds a fault, and joins the first two.
+  static int readMarkup(void* context, char* buffer, int size) {
+    auto& [file, shortestPiece] = *static_cast<Document*>(context);
+    const bool isFirst = std::ftell(file.get()) == 0;
+    int count = 0;
+    while (count < size) {
+      const int c = std::getc(file.get());
+      if (c == EOF) break;
+      buffer[count++] = static_cast<char>(c);
+      if (isFirst ? count == 4 : c == '>' && count >= shortestPiece) break;
+    }
+    shortestPiece = std::min(2 * shortestPiece, size);
+    return count == 0 && std::ferror(file.get()) ? -1 : count;
+  }
+
+  std::unique_ptr<FILE, Close> file;
+  /// Grows until the next event: with each piece the library searches again for the end of what it has begun,
+  /// which takes for ever in a text of '>' alone.
+  int shortestPiece = 1;
+};
 
 XMLSAXParser::XMLSAXParser(XMLSAXParserHandler* handler, int options)
     : m_handler(handler), m_options(options) {}
@@ -75,9 +84,12 @@ bool XMLSAXParser::ParseMemory(const void* bytes, uint32_t size, const char* bas
 }
 
 bool XMLSAXParser::parse(FILE* document, const char* baseURL) {
-  // The reader closes the document, also when it can't be made.
-  m_reader.reset(document ? xmlReaderForIO(readMarkup, closeFile, document, baseURL, nullptr, m_options)
-                          : nullptr);
+  m_reader.reset();
+  m_document.reset(new Document{std::unique_ptr<FILE, Document::Close>(document)});
+  if (document) {
+    m_reader.reset(
+        xmlReaderForIO(&Document::readMarkup, nullptr, m_document.get(), baseURL, nullptr, m_options));
+  }
   return ReadAll();
 }
 
@@ -89,6 +101,7 @@ bool XMLSAXParser::ReadAll() {
   xmlTextReaderSetParserProp(m_reader.get(), XML_PARSER_SUBST_ENTITIES, 0);
   int result;
   while ((result = xmlTextReaderRead(m_reader.get())) == 1) {
+    m_document->shortestPiece = 1;
     switch (xmlTextReaderNodeType(m_reader.get())) {
       case XML_READER_TYPE_ELEMENT:
         reportElement(handler);

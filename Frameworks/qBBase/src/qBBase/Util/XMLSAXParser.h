@@ -57,6 +57,7 @@ class XMLSAXParser : public noncopyable {
   int GetColumn() const;
 
  private:
+  struct Document;
   struct Release {
     void operator()(_xmlTextReader* reader) const;
   };
@@ -68,6 +69,7 @@ class XMLSAXParser : public noncopyable {
   bool moveToAttribute(const char* name);
 
   XMLSAXParserHandler* const m_handler;
+  std::unique_ptr<Document> m_document;
   std::unique_ptr<_xmlTextReader, Release> m_reader;
   const int m_options;
 };
