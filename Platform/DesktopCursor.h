@@ -2,6 +2,8 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
+#include <vector>
 
 namespace Platform {
 
@@ -21,21 +23,39 @@ class DesktopCursor {
     IBeamVertical,
     Crosshair,
   };
-
-  virtual ~DesktopCursor() = default;
+  /// Words 0xAARRGGBB, not premultiplied, row after row from the top; the hot spot counts from the upper left
+  /// corner.
+  struct Picture {
+    int width = 0;
+    int height = 0;
+    int hotX = 0;
+    int hotY = 0;
+    std::vector<uint32_t> pixels;
+  };
 
   /// The desktop's own; the same object every time. Null when its theme has none, which never happens for the
   /// arrow.
   static std::shared_ptr<const DesktopCursor> standard(Shape shape);
-  /// From words 0xAARRGGBB, not premultiplied, row after row from the top; the hot spot counts from the upper
-  /// left corner. Null for an impossible size.
-  static std::shared_ptr<const DesktopCursor> fromPixels(const uint32_t* pixels, int width, int height,
-                                                         int hotX, int hotY);
+  /// Null for an impossible size or too few pixels.
+  static std::shared_ptr<const DesktopCursor> fromPicture(Picture picture);
 
-  /// The one that the process shows over its windows. It is the arrow until one is set, and again when the
-  /// pointer comes from outside.
-  static const DesktopCursor& current();
+  /// The one that the process shows over its windows: the arrow until another is set.
+  static std::shared_ptr<const DesktopCursor> current();
+  /// Null is the arrow.
   static void setCurrent(std::shared_ptr<const DesktopCursor> cursor);
+
+  /// Nothing when it was made from a picture.
+  std::optional<Shape> shape() const { return m_shape; }
+  const Picture& picture() const { return m_picture; }
+  /// No two cursors ever have the same.
+  uint64_t id() const { return m_id; }
+
+ private:
+  DesktopCursor(std::optional<Shape> shape, Picture picture);
+
+  std::optional<Shape> m_shape;
+  Picture m_picture;
+  uint64_t m_id;
 };
 
 }  // namespace Platform

@@ -37,7 +37,7 @@ struct DesktopEvent {
     KeyUp,
   };
 
-  Kind kind;
+  Kind kind = Kind::MouseMove;
   /// Modifier bits.
   unsigned modifiers = 0;
 

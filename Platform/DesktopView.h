@@ -63,7 +63,8 @@ class DesktopView {
   static Rect boundsOfParent(void* parent);
   /// The view behind a pointer of unknown age; null when it has gone.
   static DesktopView* find(const void* view);
-  static DesktopView* findUnderScreenPoint(Point point);
+  /// The innermost view of this process at the pixel whose upper left corner that is.
+  static DesktopView* findUnderScreenPoint(Point corner);
 
   ~DesktopView();
   DesktopView(const DesktopView&) = delete;
@@ -87,7 +88,7 @@ class DesktopView {
   Rect frame() const;
   /// Only for embedded views.
   void setFrame(const Rect& frame);
-  Rect bounds() const { return {0, 0, frame().width, frame().height}; }
+  Rect bounds() const;
   /// Of what it lies in; zero without anything.
   Rect parentBounds() const;
   /// Asks where the view is now: nobody tells when a host moves its window.

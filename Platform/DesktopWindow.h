@@ -75,8 +75,8 @@ class DesktopWindow {
   /// The window that gets the keys, and the one in which the user works; null when it isn't one of ours.
   static DesktopWindow* keyWindow();
   static DesktopWindow* mainWindow();
-  /// The topmost window at a point of the screen, also of other programs; 0 for none.
-  static uint32_t numberAtScreenPoint(Point point);
+  /// The topmost window at the pixel with that upper left corner, also of other programs; 0 for none.
+  static uint32_t numberAtScreenPoint(Point corner);
 
   void setDelegate(WindowDelegate* delegate);
   /// Its number on the display; 0 after it has closed.
@@ -120,6 +120,7 @@ class DesktopWindow {
   void setOwner(DesktopView* view);
   /// An alert or a file panel that keeps the user from other windows.
   bool isModalPanel() const;
+  void setModalPanel(bool isModal);
   /// Takes input while another window is modal.
   void setWorksWhenModal(bool works);
   /// Asks the delegate, as the close button does. False when it refused.
@@ -134,8 +135,11 @@ class DesktopWindow {
   std::string title() const;
   /// Marks a document with changes.
   void setEdited(bool edited);
-  /// The document that it shows; empty for none.
+  /// The document that it shows; empty for none. Desktops have no place for it, it is kept for those who ask.
   void setRepresentedFile(const std::string& path);
+  std::string representedFile() const;
+  /// Whether the user can change its size.
+  void setResizable(bool resizable);
   void setButton(WindowButton button, bool enabled, bool hidden = false);
   /// 1 is opaque. The desktop may not be able to.
   void setAlpha(float alpha);
@@ -152,6 +156,7 @@ class DesktopWindow {
 
  private:
   friend struct WindowState;
+  friend class DesktopView;
   explicit DesktopWindow(std::shared_ptr<WindowState> state);
 
   std::shared_ptr<WindowState> m_state;

@@ -87,6 +87,9 @@ class SurfaceClient {
   virtual bool dropped(DragSession& drag) = 0;
 };
 
+/// Beside the bits of WindowStyle: there is a button that makes the window as large as the screen.
+constexpr unsigned kZoomable = 0x100;
+
 struct SurfaceRequest {
   /// 0: a window on the desktop.
   uint32_t parent = 0;
@@ -176,10 +179,16 @@ class DisplayBackend {
 
   /// The X11 display that the environment names; without one a HeadlessBackend that nobody looks at.
   static DisplayBackend& current();
+  /// The same for who makes a window: a display may have come back since the last one went away.
+  static DisplayBackend& currentForNewWindow();
   /// Takes the place of the current one, whose surfaces are then gone. Null: the next use looks for a display
   /// again.
   static void install(std::unique_ptr<DisplayBackend> backend);
 
+  /// False once the display has gone away.
+  virtual bool isAlive() const { return true; }
+  /// Tells all surfaces that they are gone. Afterwards it is no longer alive.
+  virtual void shutDown() = 0;
   /// False when no question can be answered.
   virtual bool hasUser() const = 0;
   /// What the run loop waits on; −1 when there is nothing any more.
@@ -194,19 +203,21 @@ class DisplayBackend {
   virtual std::unique_ptr<Surface> wrapSurface(uint32_t id) = 0;
   /// The window on the desktop that contains this one; 0 for none.
   virtual uint32_t topLevelOf(uint32_t surface) const = 0;
-  /// The topmost window there; 0 for none.
+  /// The topmost window on the desktop at a place, and the innermost one there; 0 for none.
   virtual uint32_t topLevelAt(int x, int y) const = 0;
+  virtual uint32_t surfaceAt(int x, int y) const = 0;
+  /// The one that has the keyboard; 0 for none.
+  virtual uint32_t focusedSurface() const = 0;
 
   /// The primary one first.
   virtual std::vector<ScreenInfo> screens() const = 0;
   virtual double backingScale() const = 0;
   virtual Pointer pointer() const = 0;
   virtual uint32_t pixelAt(int x, int y) const = 0;
-  virtual std::shared_ptr<const DesktopCursor> standardCursor(DesktopCursor::Shape shape) = 0;
-  virtual std::shared_ptr<const DesktopCursor> pixelCursor(const PixelBuffer& pixels, int hotX, int hotY) = 0;
+  virtual bool hasCursor(DesktopCursor::Shape shape) const = 0;
   virtual Pasteboard& pasteboard() = 0;
   /// Runs until the button is released; the operation that happened.
-  virtual unsigned drag(Surface& from, const DragSource& source) = 0;
+  virtual unsigned runDrag(Surface& from, const DragSource& source) = 0;
   virtual void beep() = 0;
 };
 

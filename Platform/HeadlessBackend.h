@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -13,8 +14,8 @@ namespace Platform {
 /// A desktop in memory: windows are composed into pictures that can be read, and input comes from whoever
 /// calls the operations below. It is there when there is no display, and tests install one of their own.
 ///
-/// Input waits until the main run loop is pumped. So a whole conversation with a menu or a dialog can be
-/// written down before the call that opens it:
+/// What the user and the host do here waits until the main run loop is pumped, and then happens one after the
+/// other. So a whole conversation with a menu or a dialog can be written down before the call that opens it:
 ///
 ///     desktop.click(120, 60);
 ///     desktop.press(kKeyEscape);
@@ -24,7 +25,8 @@ namespace Platform {
 class HeadlessBackend : public DisplayBackend {
  public:
   struct Options {
-    std::vector<PixelRect> screens{{0, 0, 1440, 900}};
+    /// The primary one first. None: one of 1440 by 900.
+    std::vector<PixelRect> screens;
     double backingScale = 1;
     double refreshRate = 60;
     /// Somebody answers dialogs and menus. Not so when there just is no display.
@@ -38,6 +40,11 @@ class HeadlessBackend : public DisplayBackend {
 
   explicit HeadlessBackend(Options options);
   ~HeadlessBackend() override;
+
+  /// Does something of the caller's own between two steps, such as taking a picture of an open menu.
+  void then(std::function<void()> step);
+  /// Lets that much time go by between two steps, for what counts as a double click.
+  void pause(unsigned milliseconds);
 
   // Mouse -------------------------------------------------------------------------------------------------
 
@@ -82,7 +89,7 @@ class HeadlessBackend : public DisplayBackend {
   /// With everything in it, as when the host dies.
   void destroyHostWindow(uint32_t window);
   /// The keys that reached this host window.
-  const std::vector<DesktopEvent>& keysOfHost(uint32_t window) const;
+  std::vector<DesktopEvent> keysOfHost(uint32_t window) const;
   /// As if the user pressed a window's close button.
   void closeByUser(uint32_t window);
   /// As if the user had dragged its border: the content's new size.
@@ -108,10 +115,13 @@ class HeadlessBackend : public DisplayBackend {
   uint64_t takeDrawnPixels();
   /// Which windows are shown, the topmost first.
   std::vector<uint32_t> windowsOnScreen() const;
-  const DesktopCursor* shownCursor() const;
+  /// The cursor of the window under the pointer; null for none.
+  std::shared_ptr<const DesktopCursor> shownCursor() const;
 
   // What the desktop stands on ------------------------------------------------------------------------------
 
+  bool isAlive() const override;
+  void shutDown() override;
   bool hasUser() const override;
   int descriptor() const override;
   bool collect() override;
@@ -120,19 +130,24 @@ class HeadlessBackend : public DisplayBackend {
   std::unique_ptr<Surface> wrapSurface(uint32_t id) override;
   uint32_t topLevelOf(uint32_t surface) const override;
   uint32_t topLevelAt(int x, int y) const override;
+  uint32_t surfaceAt(int x, int y) const override;
+  uint32_t focusedSurface() const override;
   std::vector<ScreenInfo> screens() const override;
   double backingScale() const override;
   Pointer pointer() const override;
   uint32_t pixelAt(int x, int y) const override;
-  std::shared_ptr<const DesktopCursor> standardCursor(DesktopCursor::Shape shape) override;
-  std::shared_ptr<const DesktopCursor> pixelCursor(const PixelBuffer& pixels, int hotX, int hotY) override;
+  bool hasCursor(DesktopCursor::Shape shape) const override;
   Pasteboard& pasteboard() override;
-  unsigned drag(Surface& from, const DragSource& source) override;
+  unsigned runDrag(Surface& from, const DragSource& source) override;
   void beep() override;
 
  private:
-  struct State;
-  std::unique_ptr<State> m_state;
+  struct Desktop;
+  struct Window;
+  class WindowSurface;
+
+  /// Outlives this for the sake of surfaces whose owners still hold them.
+  std::shared_ptr<Desktop> m_desktop;
 };
 
 }  // namespace Platform

@@ -2,29 +2,43 @@
 
 #include <utility>
 
+#include "Platform/DisplayBackend.h"
+
 namespace Platform {
-namespace {
-
-std::unique_ptr<Pasteboard>& generalPasteboard() {
-  static std::unique_ptr<Pasteboard> pasteboard = std::make_unique<LocalPasteboard>();
-  return pasteboard;
-}
-
-}  // namespace
 
 Pasteboard& Pasteboard::general() {
-  return *generalPasteboard();
+  return DisplayBackend::current().pasteboard();
 }
 
-void Pasteboard::setGeneral(std::unique_ptr<Pasteboard> pasteboard) {
-  generalPasteboard() = pasteboard ? std::move(pasteboard) : std::make_unique<LocalPasteboard>();
+void Pasteboard::setText(const std::string& text) {
+  replace({{kText, Bytes(text.begin(), text.end())}});
+}
+
+std::string Pasteboard::text() {
+  const auto bytes = read(kText);
+  return bytes ? std::string(bytes->begin(), bytes->end()) : std::string();
+}
+
+void LocalPasteboard::replace(std::vector<Item> items) {
+  m_items = std::move(items);
 }
 
 std::optional<Pasteboard::Bytes> LocalPasteboard::read(const std::string& type) {
+  const Bytes* bytes = find(type);
+  return bytes ? std::optional(*bytes) : std::nullopt;
+}
+
+std::vector<std::string> LocalPasteboard::types() {
+  std::vector<std::string> names;
+  for (const Item& item : m_items) names.push_back(item.type);
+  return names;
+}
+
+const Pasteboard::Bytes* LocalPasteboard::find(const std::string& type) const {
   for (const Item& item : m_items) {
-    if (item.type == type) return item.bytes;
+    if (item.type == type) return &item.bytes;
   }
-  return {};
+  return nullptr;
 }
 
 }  // namespace Platform

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -27,20 +26,29 @@ class Pasteboard {
 
   /// Everything that was there before is gone.
   virtual void replace(std::vector<Item> items) = 0;
-  /// Nothing when there is no such form.
+  /// Nothing when there is no such form, or the program that has it doesn't answer in time.
   virtual std::optional<Bytes> read(const std::string& type) = 0;
+  /// The names of all forms.
+  virtual std::vector<std::string> types() = 0;
 
-  /// The one for copy and paste. Without a display it never leaves the process.
+  void setText(const std::string& text);
+  /// Empty without any.
+  std::string text();
+
+  /// The one for copy and paste, shared with other programs. Without a display it never leaves the process.
   static Pasteboard& general();
-  /// Lets a display share the content with other programs. Null goes back to the one in the process.
-  static void setGeneral(std::unique_ptr<Pasteboard> pasteboard);
 };
 
 /// Keeps its content in the process.
 class LocalPasteboard : public Pasteboard {
  public:
-  void replace(std::vector<Item> items) override { m_items = std::move(items); }
+  void replace(std::vector<Item> items) override;
   std::optional<Bytes> read(const std::string& type) override;
+  std::vector<std::string> types() override;
+
+  bool isEmpty() const { return m_items.empty(); }
+  /// Null when there is no such form.
+  const Bytes* find(const std::string& type) const;
 
  private:
   std::vector<Item> m_items;

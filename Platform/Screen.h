@@ -27,8 +27,8 @@ struct Screen {
   /// Where the pointer is, by the lower left corner of its pixel: on the screen's row r, counted from the
   /// top, y is the primary screen's height − 1 − r.
   static Point mouseLocation();
-  /// 0xFFRRGGBB of a point on the screen, measured as `mouseLocation`; opaque black where there is none.
-  static uint32_t pixelAt(Point point);
+  /// 0xFFRRGGBB of the pixel with that upper left corner; opaque black where there is none.
+  static uint32_t pixelAt(Point corner);
 
   /// Pixels for each point, 1 or 2: what the desktop asks for, unless it was set.
   static double backingScale();

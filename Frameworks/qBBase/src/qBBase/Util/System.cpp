@@ -9,7 +9,7 @@
 #include <thread>
 
 #include "Platform/Bundle.h"
-#include "Platform/DisplayAccess.h"
+#include "Platform/DisplayBackend.h"
 #include "Platform/Folders.h"
 #include "Platform/OpenAddress.h"
 #include "Platform/PercentEncoding.h"

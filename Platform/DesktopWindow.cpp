@@ -1,0 +1,572 @@
+#include "Platform/DesktopWindow.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "Platform/DesktopState.h"
+#include "Platform/EventQueue.h"
+#include "Platform/RunLoop.h"
+#include "Platform/TextEncoding.h"
+
+namespace Platform {
+namespace {
+
+/// The host may hold the mouse for a moment, such as while its own button is down. After half a second
+/// without the grab a popup gives up: nothing would ever close it.
+constexpr std::chrono::milliseconds kGrabInterval(10);
+constexpr int kGrabAttempts = 50;
+
+std::vector<std::weak_ptr<WindowState>>& registry() {
+  static auto* const windows = new std::vector<std::weak_ptr<WindowState>>;
+  return *windows;
+}
+
+std::weak_ptr<WindowState>& mainWindowState() {
+  static auto* const window = new std::weak_ptr<WindowState>;
+  return *window;
+}
+
+/// In points, as the window manager told them last.
+struct TitledBorders {
+  double left = 0;
+  double right = 0;
+  double top = 22;
+  double bottom = 0;
+};
+
+TitledBorders& titledBorders() {
+  static TitledBorders borders;
+  return borders;
+}
+
+TitledBorders bordersFor(unsigned style) {
+  return style & kTitled ? titledBorders() : TitledBorders{0, 0, 0, 0};
+}
+
+}  // namespace
+
+// What stands behind a window ---------------------------------------------------------------------------
+
+std::vector<std::shared_ptr<WindowState>> WindowState::all() {
+  std::vector<std::shared_ptr<WindowState>> windows;
+  for (const auto& entry : registry()) {
+    if (auto state = entry.lock(); state && state->window) windows.push_back(std::move(state));
+  }
+  return windows;
+}
+
+std::shared_ptr<WindowState> WindowState::keyPopup() {
+  for (const auto& entry : registry()) {
+    auto state = entry.lock();
+    if (state && state->window && state->isPopup() && state->isKey) return state;
+  }
+  return nullptr;
+}
+
+std::shared_ptr<WindowState> WindowState::modal() {
+  for (auto entry = registry().rbegin(); entry != registry().rend(); ++entry) {
+    auto state = entry->lock();
+    if (state && state->window && state->isModal && state->isVisible) return state;
+  }
+  return nullptr;
+}
+
+void WindowState::setKey(bool key) {
+  const auto self = shared_from_this();
+  if (!surface || isKey == key) return;
+  isKey = key;
+  if (isPopup()) {
+    if (key) {
+      grab(kGrabAttempts);
+    } else {
+      surface->releaseInput();
+      EventQueue::main().checkPointer();
+    }
+  }
+  if (key && !isPopup() && !(style & kUtility)) mainWindowState() = weak_from_this();
+  if (!delegate || !window) return;
+  if (key) {
+    delegate->becameKey(*window);
+  } else {
+    delegate->resignedKey(*window);
+  }
+}
+
+void WindowState::grab(int attemptsLeft) {
+  if (!surface || !isKey || !isVisible || surface->grabInput()) return;
+  if (attemptsLeft == 0) {
+    setKey(false);
+    return;
+  }
+  RunLoop::main().runAfter(kGrabInterval, [weak = weak_from_this(), attemptsLeft] {
+    if (const auto self = weak.lock()) self->grab(attemptsLeft - 1);
+  });
+}
+
+void WindowState::show(bool makeKey) {
+  const auto self = shared_from_this();
+  if (!surface) return;
+  if (!isVisible && !isForeign) {
+    isVisible = true;
+    surface->show();
+  }
+  surface->raise();
+  if (makeKey && isPopup()) {
+    if (mayBecomeKey()) setKey(true);
+  } else if (makeKey) {
+    surface->activate();
+  }
+}
+
+void WindowState::hide() {
+  const auto self = shared_from_this();
+  if (!surface || isForeign || !std::exchange(isVisible, false)) return;
+  surface->hide();
+  setKey(false);
+}
+
+void WindowState::place(const PixelRect& contentFrame) {
+  const auto self = shared_from_this();
+  if (!surface || isForeign) return;
+  PixelRect wanted = contentFrame;
+  wanted.width = std::max(wanted.width, 1);
+  wanted.height = std::max(wanted.height, 1);
+  if (wanted == frame) return;
+  const bool isResized = wanted.width != frame.width || wanted.height != frame.height;
+  const bool isMoved = wanted.x != frame.x || wanted.y != frame.y;
+  frame = wanted;
+  applySizeLimits();
+  surface->place(frame);
+  if (isResized) resizeContent();
+  if (isResized && delegate && window) delegate->resized(*window);
+  if (isMoved && delegate && window) delegate->moved(*window);
+}
+
+void WindowState::resizeContent() {
+  if (const auto view = content.lock()) view->placed(frame);
+}
+
+void WindowState::applySizeLimits() {
+  if (!surface) return;
+  const TitledBorders borders = bordersFor(style);
+  const auto pixels = [&](double size, double border) {
+    return size > 0 ? std::max(1, int(std::lround(std::min(size - border, 32767.0) * scale))) : 0;
+  };
+  if (!(style & kResizable)) {
+    surface->setSizeLimits(frame.width, frame.height, frame.width, frame.height);
+    return;
+  }
+  surface->setSizeLimits(pixels(smallest.width, borders.left + borders.right),
+                         pixels(smallest.height, borders.top + borders.bottom),
+                         pixels(largest.width, borders.left + borders.right),
+                         pixels(largest.height, borders.top + borders.bottom));
+}
+
+bool WindowState::askToClose() {
+  const auto self = shared_from_this();
+  if (delegate && window && !delegate->shouldClose(*window)) return false;
+  close();
+  return true;
+}
+
+void WindowState::close() {
+  const auto self = shared_from_this();
+  if (!surface || isForeign) return;
+  if (delegate && window) delegate->willClose(*window);
+  if (!surface) return;
+  isVisible = false;
+  if (std::exchange(isKey, false)) surface->releaseInput();
+  if (const auto view = content.lock()) view->surface = nullptr;
+  surface.reset();
+  EventQueue::main().checkPointer();
+  DisplayBackend::current().flush();
+}
+
+void WindowState::setScale(double newScale) {
+  const auto self = shared_from_this();
+  if (newScale == scale || !surface || isForeign) return;
+  const double factor = newScale / scale;
+  scale = newScale;
+  if (const auto view = content.lock()) view->setScale(newScale);
+  place({frame.x, frame.y, int(std::lround(frame.width * factor)), int(std::lround(frame.height * factor))});
+}
+
+void WindowState::exposed(const PixelRect& part) {
+  if (const auto view = content.lock()) view->invalidate(part);
+}
+
+void WindowState::placed(const PixelRect& newFrame) {
+  const auto self = shared_from_this();
+  const PixelRect old = std::exchange(frame, newFrame);
+  const bool isResized = old.width != frame.width || old.height != frame.height;
+  const bool isMoved = old.x != frame.x || old.y != frame.y;
+  if (isResized && delegate && window) {
+    const Size wanted = window->frame().size();
+    const Size allowed = delegate->willResize(*window, wanted);
+    if (!surface || !window) return;
+    if (allowed != wanted) {
+      frame.width = std::max(1, int(std::lround(frame.width + (allowed.width - wanted.width) * scale)));
+      frame.height = std::max(1, int(std::lround(frame.height + (allowed.height - wanted.height) * scale)));
+      surface->place(frame);
+    }
+  }
+  if (isResized) resizeContent();
+  if (isResized && delegate && window) delegate->resized(*window);
+  if (isMoved && delegate && window) delegate->moved(*window);
+}
+
+void WindowState::focusChanged(bool focused) {
+  const auto self = shared_from_this();
+  if (const auto view = content.lock()) view->focusChanged(focused);
+  if (!isPopup()) setKey(focused);
+}
+
+void WindowState::closeRequested() {
+  const auto self = shared_from_this();
+  if (modal() && modal() != self && !worksWhenModal) {
+    DisplayBackend::current().beep();
+    return;
+  }
+  askToClose();
+}
+
+void WindowState::stateChanged() {
+  const auto self = shared_from_this();
+  if (!surface) return;
+  if (const auto borders = surface->borders(); borders && style & kTitled) {
+    titledBorders() = {borders->left / scale, borders->right / scale, borders->top / scale,
+                       borders->bottom / scale};
+  }
+  const bool isFullScreen = surface->isFullScreen();
+  if (std::exchange(wasFullScreen, isFullScreen) == isFullScreen || !delegate || !window) return;
+  if (isFullScreen) {
+    delegate->enteredFullScreen(*window);
+  } else {
+    delegate->leftFullScreen(*window);
+  }
+}
+
+void WindowState::removed() {
+  const auto self = shared_from_this();
+  const auto gone = std::move(surface);
+  isVisible = false;
+  isKey = false;
+  if (delegate && window) delegate->willClose(*window);
+  if (const auto view = content.lock()) view->removed();
+}
+
+unsigned WindowState::dragEntered(DragSession& drag) {
+  const auto view = content.lock();
+  return view ? view->dragEntered(drag) : 0;
+}
+
+unsigned WindowState::dragMoved(DragSession& drag) {
+  const auto view = content.lock();
+  return view ? view->dragMoved(drag) : 0;
+}
+
+void WindowState::dragExited(DragSession& drag) {
+  if (const auto view = content.lock()) view->dragExited(drag);
+}
+
+bool WindowState::dropped(DragSession& drag) {
+  const auto view = content.lock();
+  return view && view->dropped(drag);
+}
+
+// The window --------------------------------------------------------------------------------------------
+
+DesktopWindow::DesktopWindow(std::shared_ptr<WindowState> state) : m_state(std::move(state)) {
+  m_state->window = this;
+  m_state->scale = Screen::backingScale();
+}
+
+DesktopWindow::DesktopWindow(const Rect& contentRect, unsigned style, WindowDelegate* delegate)
+    : DesktopWindow(std::make_shared<WindowState>()) {
+  m_state->delegate = delegate;
+  m_state->style = style;
+  m_state->frame = PointSpace::screen().toPixels(contentRect);
+  m_state->frame.width = std::max(m_state->frame.width, 1);
+  m_state->frame.height = std::max(m_state->frame.height, 1);
+  m_state->surface =
+      DisplayBackend::currentForNewWindow().createSurface({0, m_state->frame, style, false}, *m_state);
+  m_state->applySizeLimits();
+  std::erase_if(registry(), [](const auto& entry) { return entry.expired(); });
+  registry().push_back(m_state);
+}
+
+DesktopWindow::~DesktopWindow() {
+  m_state->delegate = nullptr;
+  m_state->close();
+  m_state->window = nullptr;
+}
+
+Rect DesktopWindow::frameRectForContentRect(const Rect& content, unsigned style) {
+  const TitledBorders borders = bordersFor(style);
+  return {content.x - borders.left, content.y - borders.bottom, content.width + borders.left + borders.right,
+          content.height + borders.top + borders.bottom};
+}
+
+Rect DesktopWindow::contentRectForFrameRect(const Rect& frame, unsigned style) {
+  const TitledBorders borders = bordersFor(style);
+  return {frame.x + borders.left, frame.y + borders.bottom, frame.width - borders.left - borders.right,
+          frame.height - borders.top - borders.bottom};
+}
+
+DesktopWindow* DesktopWindow::keyWindow() {
+  if (const auto popup = WindowState::keyPopup()) return popup->window;
+  for (const auto& state : WindowState::all()) {
+    if (state->isKey) return state->window;
+  }
+  return nullptr;
+}
+
+DesktopWindow* DesktopWindow::mainWindow() {
+  const auto state = mainWindowState().lock();
+  return state && state->surface && state->isVisible ? state->window : nullptr;
+}
+
+uint32_t DesktopWindow::numberAtScreenPoint(Point corner) {
+  int x, y;
+  PointSpace::screen().cornerToPixel(corner, x, y);
+  return DisplayBackend::current().topLevelAt(x, y);
+}
+
+void DesktopWindow::setDelegate(WindowDelegate* delegate) {
+  m_state->delegate = delegate;
+}
+
+uint32_t DesktopWindow::number() const {
+  return m_state->surface ? m_state->surface->id() : 0;
+}
+
+unsigned DesktopWindow::style() const {
+  return m_state->style | (isFullScreen() ? unsigned(kFullScreen) : 0);
+}
+
+DesktopView* DesktopWindow::contentView() const {
+  const auto view = m_state->content.lock();
+  return view ? view->view : nullptr;
+}
+
+Rect DesktopWindow::frame() const {
+  return frameRectForContentRect(contentRect(), m_state->style);
+}
+
+void DesktopWindow::setFrame(const Rect& frame) {
+  m_state->place(PointSpace::screen().toPixels(contentRectForFrameRect(frame, m_state->style)));
+}
+
+void DesktopWindow::setFrameTopLeftPoint(Point corner) {
+  const Size size = frame().size();
+  setFrame({corner.x, corner.y - size.height, size.width, size.height});
+}
+
+Rect DesktopWindow::contentRect() const {
+  if (!m_state->surface) return {};
+  return PointSpace::screen().toPoints(m_state->isForeign ? m_state->surface->screenFrame() : m_state->frame);
+}
+
+void DesktopWindow::setContentSize(Size size) {
+  const Rect old = contentRect();
+  m_state->place(PointSpace::screen().toPixels({old.x, old.top() - size.height, size.width, size.height}));
+}
+
+void DesktopWindow::setSizeLimits(Size smallest, Size largest) {
+  m_state->smallest = smallest;
+  m_state->largest = largest;
+  m_state->applySizeLimits();
+}
+
+std::optional<Screen> DesktopWindow::screen() const {
+  const Rect own = frame();
+  std::optional<Screen> best;
+  double most = -1;
+  for (const Screen& screen : Screen::all()) {
+    const double width = std::min(own.right(), screen.frame.right()) - std::max(own.x, screen.frame.x);
+    const double height = std::min(own.top(), screen.frame.top()) - std::max(own.y, screen.frame.y);
+    const double area = width > 0 && height > 0 ? width * height : 0;
+    if (area > most) best = screen;
+    most = std::max(most, area);
+  }
+  return best;
+}
+
+double DesktopWindow::backingScale() const {
+  return m_state->isForeign ? Screen::backingScale() : m_state->scale;
+}
+
+Point DesktopWindow::mouseLocation() const {
+  const Point pointer = Screen::mouseLocation();
+  const Rect content = contentRect();
+  return {pointer.x - content.x, pointer.y - content.y};
+}
+
+void DesktopWindow::orderFront() {
+  m_state->show(false);
+}
+
+void DesktopWindow::orderBack() {
+  if (!m_state->surface) return;
+  if (!m_state->isVisible) m_state->show(false);
+  if (m_state->surface) m_state->surface->lower();
+}
+
+void DesktopWindow::orderOut() {
+  m_state->hide();
+}
+
+void DesktopWindow::makeKey() {
+  if (!m_state->surface) return;
+  if (m_state->isPopup()) {
+    if (m_state->isVisible && m_state->mayBecomeKey()) m_state->setKey(true);
+  } else {
+    m_state->surface->takeFocus(0);
+  }
+}
+
+void DesktopWindow::makeKeyAndOrderFront() {
+  m_state->show(true);
+}
+
+void DesktopWindow::activate() {
+  if (m_state->surface) m_state->surface->activate();
+}
+
+bool DesktopWindow::isVisible() const {
+  return m_state->surface && (m_state->isVisible || m_state->isForeign);
+}
+
+bool DesktopWindow::isKey() const {
+  if (!m_state->surface) return false;
+  if (!m_state->isForeign) return m_state->isKey;
+  DisplayBackend& display = DisplayBackend::current();
+  const uint32_t focused = display.focusedSurface();
+  return focused && !WindowState::keyPopup() && display.topLevelOf(focused) == m_state->surface->id();
+}
+
+bool DesktopWindow::isMain() const {
+  return m_state->isForeign ? isKey() : mainWindow() == this;
+}
+
+void DesktopWindow::setCanBecomeKey(bool canBecomeKey) {
+  m_state->canBecomeKey = canBecomeKey;
+}
+
+void DesktopWindow::setLevel(int level) {
+  if (!m_state->surface || m_state->isForeign) return;
+  const bool wasPopup = m_state->isPopup();
+  m_state->level = level;
+  m_state->surface->setLevel(level);
+  if (wasPopup == m_state->isPopup()) return;
+  if (m_state->isVisible) m_state->surface->hide();
+  m_state->surface->setPopup(m_state->isPopup());
+  if (m_state->isVisible) m_state->surface->show();
+}
+
+int DesktopWindow::level() const {
+  return m_state->level;
+}
+
+void DesktopWindow::setOwner(DesktopView* view) {
+  if (!m_state->surface || m_state->isForeign) return;
+  const uint32_t owner = view ? DisplayBackend::current().topLevelOf(view->nativeId()) : 0;
+  m_state->surface->setOwner(owner);
+}
+
+bool DesktopWindow::isModalPanel() const {
+  return m_state->isModal;
+}
+
+void DesktopWindow::setModalPanel(bool isModal) {
+  m_state->isModal = isModal;
+}
+
+void DesktopWindow::setWorksWhenModal(bool works) {
+  m_state->worksWhenModal = works;
+}
+
+bool DesktopWindow::performClose() {
+  return m_state->askToClose();
+}
+
+void DesktopWindow::close() {
+  m_state->close();
+}
+
+void DesktopWindow::setTitle(const std::string& title) {
+  m_state->title = utf8ToUtf32(title) ? title : std::string();
+  if (m_state->surface) m_state->surface->setTitle((m_state->isEdited ? "*" : "") + m_state->title);
+}
+
+std::string DesktopWindow::title() const {
+  return m_state->title;
+}
+
+void DesktopWindow::setEdited(bool edited) {
+  if (std::exchange(m_state->isEdited, edited) != edited) setTitle(m_state->title);
+}
+
+void DesktopWindow::setRepresentedFile(const std::string& path) {
+  m_state->representedFile = path;
+}
+
+std::string DesktopWindow::representedFile() const {
+  return m_state->representedFile;
+}
+
+void DesktopWindow::setButton(WindowButton button, bool enabled, bool hidden) {
+  // Window managers show only the buttons that work.
+  constexpr unsigned kBits[] = {kClosable, kMinimizable, kZoomable, kFullScreen};
+  const unsigned bit = kBits[unsigned(button)];
+  m_state->disabledButtons =
+      enabled && !hidden ? m_state->disabledButtons & ~bit : m_state->disabledButtons | bit;
+  if (m_state->surface) m_state->surface->setStyle(m_state->surfaceStyle());
+}
+
+void DesktopWindow::setResizable(bool resizable) {
+  m_state->style = resizable ? m_state->style | kResizable : m_state->style & ~kResizable;
+  if (!m_state->surface) return;
+  m_state->surface->setStyle(m_state->surfaceStyle());
+  m_state->applySizeLimits();
+}
+
+void DesktopWindow::setAlpha(float alpha) {
+  m_state->alpha = std::clamp(alpha, 0.0f, 1.0f);
+  if (m_state->surface) m_state->surface->setAlpha(m_state->alpha);
+}
+
+float DesktopWindow::alpha() const {
+  return m_state->alpha;
+}
+
+bool DesktopWindow::isZoomed() const {
+  return m_state->surface && m_state->surface->isZoomed();
+}
+
+void DesktopWindow::zoom() {
+  if (m_state->surface) m_state->surface->setZoomed(!isZoomed());
+}
+
+bool DesktopWindow::isMinimized() const {
+  return m_state->surface && m_state->surface->isMinimized();
+}
+
+void DesktopWindow::minimize() {
+  if (m_state->surface) m_state->surface->setMinimized(true);
+}
+
+void DesktopWindow::deminimize() {
+  if (m_state->surface) m_state->surface->setMinimized(false);
+}
+
+bool DesktopWindow::isFullScreen() const {
+  return m_state->surface && m_state->surface->isFullScreen();
+}
+
+void DesktopWindow::toggleFullScreen() {
+  if (m_state->surface) m_state->surface->setFullScreen(!isFullScreen());
+}
+
+}  // namespace Platform

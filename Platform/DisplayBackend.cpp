@@ -1,0 +1,119 @@
+#include "Platform/DisplayBackend.h"
+
+#include <atomic>
+#include <utility>
+
+#include "Platform/DesktopState.h"
+#include "Platform/EventQueue.h"
+#include "Platform/HeadlessBackend.h"
+#include "Platform/RunLoop.h"
+#include "Platform/X11Backend.h"
+
+namespace Platform {
+namespace {
+
+enum class User { Unknown, Present, Absent };
+
+/// The display in use, and what pumps it.
+struct Connection {
+  std::shared_ptr<DisplayBackend> backend;
+  int descriptor = -1;
+  /// Stands in for a display that isn't there.
+  bool isSubstitute = false;
+  /// Is there somebody in front of it? The only thing here that other threads read.
+  std::atomic<User> user = User::Unknown;
+};
+
+Connection& connection() {
+  static auto* const connection = new Connection;  // views may outlive the statics
+  return *connection;
+}
+
+bool drawViews() {
+  bool any = false;
+  for (const auto& view : ViewState::all()) any |= view->draw();
+  return any;
+}
+
+void disconnect() {
+  Connection& now = connection();
+  if (now.descriptor >= 0) RunLoop::main().removeInput(now.descriptor);
+  now.descriptor = -1;
+  now.user = User::Unknown;
+  now.isSubstitute = false;
+  EventQueue::main().clear();
+}
+
+/// A turn of the run loop: news from the display, one event, and when no other waits, what has to be drawn.
+bool turn() {
+  const auto backend = connection().backend;  // an event may install another one
+  if (!backend) return false;
+  bool any = backend->collect();
+  if (!backend->isAlive()) {
+    // Its descriptor would report the end for ever.
+    if (backend == connection().backend) disconnect();
+    return true;
+  }
+  any |= EventQueue::main().dispatchNext();
+  if (EventQueue::main().isIdle()) any |= drawViews();
+  backend->flush();
+  return any;
+}
+
+void connect(std::shared_ptr<DisplayBackend> backend, User user) {
+  disconnect();
+  Connection& now = connection();
+  now.backend = std::move(backend);
+  now.user = user;
+  now.descriptor = now.backend ? now.backend->descriptor() : -1;
+  if (now.descriptor >= 0) RunLoop::main().addInput(now.descriptor, turn);
+}
+
+}  // namespace
+
+DisplayBackend& DisplayBackend::current() {
+  Connection& now = connection();
+  if (now.backend && now.backend->isAlive()) return *now.backend;
+  if (auto display = X11Backend::connect()) {
+    connect(std::move(display), User::Present);
+  } else {
+    HeadlessBackend::Options options;
+    options.hasUser = false;
+    connect(std::make_shared<HeadlessBackend>(options), User::Unknown);
+    now.isSubstitute = true;
+  }
+  return *now.backend;
+}
+
+DisplayBackend& DisplayBackend::currentForNewWindow() {
+  Connection& now = connection();
+  if (now.isSubstitute) {
+    if (auto display = X11Backend::connect()) {
+      const auto old = now.backend;
+      connect(std::move(display), User::Present);
+      old->shutDown();
+    }
+  }
+  return current();
+}
+
+void DisplayBackend::install(std::unique_ptr<DisplayBackend> backend) {
+  const auto old = connection().backend;
+  const User user = !backend ? User::Unknown : backend->hasUser() ? User::Present : User::Absent;
+  connect(std::move(backend), user);
+  if (old) old->shutDown();
+}
+
+bool canOpenDisplay() {
+  switch (connection().user.load()) {
+    case User::Present:
+      return true;
+    case User::Absent:
+      return false;
+    case User::Unknown:
+      break;
+  }
+  return X11Backend::canConnect();
+}
+
+}  // namespace Platform
