@@ -9,6 +9,7 @@
 #include <memory>
 #include <mutex>
 #include <set>
+#include <tuple>
 
 namespace Platform {
 
@@ -22,8 +23,16 @@ struct Fonts {
   std::set<std::string> registeredFiles;
 };
 
+/// Stays until the process ends. Whoever asks even later finds no font.
 Fonts& fonts() {
-  static Fonts& fonts = *new Fonts;  // texts may still be drawn while the process ends
+  static Fonts& fonts = []() -> Fonts& {
+    std::atexit([] {
+      const std::lock_guard<std::mutex> guard(Platform::fonts().lock);
+      if (Platform::fonts().config) FcConfigDestroy(Platform::fonts().config);
+      Platform::fonts().config = nullptr;
+    });
+    return *new Fonts;
+  }();
   return fonts;
 }
 
@@ -125,14 +134,15 @@ bool hasFamily(const FcPattern* font, std::string_view family) {
   }
 }
 
-/// Calls `visit` with every scalable font, the registered ones first.
+/// Calls `visit` with every scalable font and whether it was registered, the installed ones first: nobody
+/// vouches for a registered file, so it never takes the place of an installed one.
 template <typename Visit>
 void forEachFont(FcConfig* config, Visit visit) {
   if (!config) return;
-  for (FcSetName name : {FcSetApplication, FcSetSystem}) {
+  for (FcSetName name : {FcSetSystem, FcSetApplication}) {
     const FcFontSet* set = FcConfigGetFonts(config, name);
     for (int i = 0; set && i < set->nfont; ++i) {
-      if (isScalable(set->fonts[i])) visit(set->fonts[i]);
+      if (isScalable(set->fonts[i])) visit(set->fonts[i], name == FcSetApplication);
     }
   }
 }
@@ -141,8 +151,9 @@ void forEachFont(FcConfig* config, Visit visit) {
 /// has no face in that style.
 const FcPattern* findFace(FcConfig* config, std::string_view family, const Style& style) {
   const FcPattern* best = nullptr;
-  int bestDistance = 0;
-  forEachFont(config, [&](const FcPattern* font) {
+  // The order of the fonts is that of their folders on the disk, so equal ones are told apart by path.
+  std::tuple<bool, int, std::string_view> bestRank;
+  forEachFont(config, [&](const FcPattern* font, bool isRegistered) {
     const int width = numberOf(font, FC_WIDTH, FC_WIDTH_NORMAL);
     const bool hasStyle = isBold(font) == style.bold && isItalic(font) == style.italic &&
                           (!style.condensed || width < FC_WIDTH_SEMICONDENSED);
@@ -150,19 +161,17 @@ const FcPattern* findFace(FcConfig* config, std::string_view family, const Style
     const int weight = numberOf(font, FC_WEIGHT, FC_WEIGHT_NORMAL);
     const int distance = std::abs(weight - (style.bold ? FC_WEIGHT_BOLD : FC_WEIGHT_NORMAL)) +
                          std::abs(width - (style.condensed ? FC_WIDTH_CONDENSED : FC_WIDTH_NORMAL));
-    // The order of the fonts is that of their folders on the disk, so equal ones are told apart by path.
-    if (!best || distance < bestDistance ||
-        (distance == bestDistance && textOf(font, FC_FILE) < textOf(best, FC_FILE))) {
-      best = font;
-      bestDistance = distance;
-    }
+    const std::tuple rank(isRegistered, distance, textOf(font, FC_FILE));
+    if (best && rank >= bestRank) return;
+    best = font;
+    bestRank = rank;
   });
   return best;
 }
 
 const FcPattern* findByPostScriptName(FcConfig* config, std::string_view name) {
   const FcPattern* found = nullptr;
-  forEachFont(config, [&](const FcPattern* font) {
+  forEachFont(config, [&](const FcPattern* font, bool) {
     if (!found && isSameName(name, textOf(font, FC_POSTSCRIPT_NAME))) found = font;
   });
   return found;
@@ -216,6 +225,7 @@ NativeFont describe(const FcPattern* pattern, float size) {
 
 /// What fontconfig takes for the family "sans-serif", else any font.
 const FcPattern* findAnyFont(FcConfig* config) {
+  if (!config) return nullptr;
   const FcPattern* found = nullptr;
   if (FcPattern* wanted = FcNameParse(reinterpret_cast<const FcChar8*>("sans-serif:scalable=true"))) {
     FcConfigSubstitute(config, wanted, FcMatchPattern);
@@ -224,14 +234,14 @@ const FcPattern* findAnyFont(FcConfig* config) {
     if (FcPattern* match = FcFontMatch(config, wanted, &result)) {
       // The match is a copy that was adapted to what was wanted: take the font itself.
       const std::string_view path = textOf(match, FC_FILE);
-      forEachFont(config, [&](const FcPattern* font) {
+      forEachFont(config, [&](const FcPattern* font, bool) {
         if (!found && textOf(font, FC_FILE) == path) found = font;
       });
       FcPatternDestroy(match);
     }
     FcPatternDestroy(wanted);
   }
-  forEachFont(config, [&](const FcPattern* font) {
+  forEachFont(config, [&](const FcPattern* font, bool) {
     if (!found) found = font;
   });
   return found;
@@ -259,7 +269,8 @@ NativeFont systemNativeFont(float size) {
 
 bool registerFontFile(const std::string& path) {
   const std::lock_guard<std::mutex> guard(fonts().lock);
-  if (!fonts().config || fonts().registeredFiles.contains(path)) return fonts().config != nullptr;
+  if (!fonts().config) return false;
+  if (fonts().registeredFiles.contains(path)) return true;
   if (!FcConfigAppFontAddFile(fonts().config, reinterpret_cast<const FcChar8*>(path.c_str()))) return false;
   fonts().registeredFiles.insert(path);
   return true;
