@@ -46,29 +46,14 @@ NativeCursor findStandardCursor(CursorKind kind) {
   }
 }
 
-/// The desktop's interface is being changed: until that is done, both forms will do.
-template <typename Desktop>
-NativeCursor makeFromImage(const CursorImage& image) {
-  if constexpr (requires { typename Desktop::Picture; }) {
-    return Desktop::fromPicture(
-        {image.size.width, image.size.height, image.hotSpot.x, image.hotSpot.y, image.pixels});
-  } else {
-    return Desktop::fromPixels(image.pixels.data(), image.size.width, image.size.height, image.hotSpot.x,
-                               image.hotSpot.y);
-  }
-}
-[[maybe_unused]] const DesktopCursor* pointerTo(const DesktopCursor& cursor) {
-  return &cursor;
-}
-[[maybe_unused]] const DesktopCursor* pointerTo(const NativeCursor& cursor) {
-  return cursor.get();
-}
-
 NativeCursor makeNativeCursor(const checked_value<CursorImage>& image) {
-  return image ? makeFromImage<DesktopCursor>(*image) : nullptr;
+  if (!image) return nullptr;
+  return DesktopCursor::fromPicture(
+      {image->size.width, image->size.height, image->hotSpot.x, image->hotSpot.y, image->pixels});
 }
 
-/// Which of our pictures stands for a cursor: its kind and variant, the kind `Default` for none.
+/// Which of our pictures stands for a cursor: its kind and variant, the kind
+/// `Default` for none.
 std::pair<CursorKind, uint32_t> findPicture(CursorKind kind, uint32_t variant) {
   const std::pair<CursorKind, uint32_t> none{CursorKind::Default, 0}, openHand{CursorKind::OpenHand, 0};
   switch (kind) {
@@ -96,12 +81,6 @@ NativeCursor findImageCursor(CursorKind kind, uint32_t variant) {
   static std::map<std::pair<CursorKind, uint32_t>, NativeCursor> cache;
   NativeCursor& cursor = cache[picture];
   if (!cursor) cursor = makeNativeCursor(getCursorImage(picture.first, picture.second));
-  return cursor;
-}
-
-/// What we showed last; the desktop shows an arrow instead when the pointer comes from outside.
-NativeCursor& lastShown() {
-  static NativeCursor cursor;
   return cursor;
 }
 
@@ -135,8 +114,7 @@ void Cursor::apply() const {
 }
 
 void SetNativeCursor(const NativeCursor& cursor) {
-  lastShown() = cursor;
-  if (pointerTo(DesktopCursor::current()) != cursor.get()) DesktopCursor::setCurrent(cursor);
+  if (DesktopCursor::current() != cursor) DesktopCursor::setCurrent(cursor);
 }
 
 void SetArrowCursor() {
@@ -147,9 +125,7 @@ void SetCursor(CursorKind kind) {
   Cursor(kind).apply();
 }
 
-ScopedCursor::ScopedCursor(CursorKind kind)
-    : m_previous(lastShown().get() == pointerTo(DesktopCursor::current()) ? lastShown()
-                                                                          : Cursor().getNativeCursor()) {
+ScopedCursor::ScopedCursor(CursorKind kind) : m_previous(DesktopCursor::current()) {
   SetCursor(kind);
 }
 

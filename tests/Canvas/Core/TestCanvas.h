@@ -303,10 +303,10 @@ class TestCanvas {
     return mouse(UI::kMouseWheel, point, flags, notches * 120);
   }
   bool keyDown(unsigned key, unsigned flags = 0, bool repeat = false) {
-    return frame.keyEvent(UI::kKeyDown, key, static_cast<char>(key), flags, repeat);
+    return frame.keyEvent(UI::kKeyPress, key, static_cast<char>(key), flags, repeat);
   }
   bool keyUp(unsigned key, unsigned flags = 0) {
-    return frame.keyEvent(UI::kKeyUp, key, static_cast<char>(key), flags, false);
+    return frame.keyEvent(UI::kKeyRelease, key, static_cast<char>(key), flags, false);
   }
   /// Presses and releases. The answer to the press.
   bool key(unsigned key, unsigned flags = 0) {
