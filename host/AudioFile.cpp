@@ -189,7 +189,8 @@ sf_count_t AudioWriter::writeWhole(const float* samples, unsigned frames) {
   const int shift = 32 - bits;
   m_whole.resize(static_cast<size_t>(frames) * static_cast<size_t>(m_info.channels));
   for (size_t i = 0; i < m_whole.size(); ++i) {
-    const double sample = std::isnan(samples[i]) ? 0 : samples[i];
+    const float sample = std::isnan(samples[i]) ? 0 : samples[i];
+    m_peak = std::max(m_peak, std::abs(sample));
     const double value = std::clamp(std::nearbyint(sample * scale), -scale, scale - 1);
     m_whole[i] = static_cast<int>(static_cast<int64_t>(value) * (int64_t{1} << shift));
   }

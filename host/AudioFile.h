@@ -3,6 +3,7 @@
 #include <sndfile.h>
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -46,6 +47,8 @@ class AudioWriter {
 
   void write(const float* samples, unsigned frames);
   void finish();
+  /// The highest peak that was cut, as the format holds nothing above 1; absent when none was.
+  std::optional<float> cutPeak() const { return m_peak > 1 ? std::optional(m_peak) : std::nullopt; }
 
  private:
   sf_count_t writeWhole(const float* samples, unsigned frames);
@@ -55,4 +58,5 @@ class AudioWriter {
   SF_INFO m_info{};
   SoundFile m_file;
   std::vector<int> m_whole;
+  float m_peak = 0;  // of whole-number formats
 };

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <cstdio>
 #include <exception>
 #include <filesystem>
@@ -109,6 +110,11 @@ void play(const Options& options) {
 
   if (options.changes.empty() && options.loadState.empty()) {
     std::puts("Nothing was set, so the record is as good as new; try --set \"Wear=60\".");
+  }
+  if (const auto peak = output.cutPeak()) {
+    std::printf(
+        "Peaks were cut that rose up to %.1f dB above full scale; lower \"Output Gain\" to keep them.\n",
+        20 * std::log10(*peak));
   }
   const double length = static_cast<double>(input.frames()) / input.sampleRate();
   std::printf("Rendered %.1f s in %.2f s: %.0f times real time.\n", length, taken.count(),
