@@ -15,15 +15,15 @@ template <typename T>
 class GrabbedParamHandle : public Trackable, public noncopyable {
  public:
   explicit GrabbedParamHandle(Param<T>& param) : m_param(&param) {
+    param.DestroyedSignal.connectMember(this, &GrabbedParamHandle::onParamDestroyed);
     param.editing = true;
     param.OnBeginEdit();
-    param.DestroyedSignal.connectMember(this, &GrabbedParamHandle::onParamDestroyed);
   }
 
   ~GrabbedParamHandle() {
-    if (!m_alive) return;
-    m_param->OnEndEdit();
-    m_param->editing = false;
+    // A listener may destroy the parameter, as that of a close button does.
+    if (m_alive) m_param->OnEndEdit();
+    if (m_alive) m_param->editing = false;
   }
 
  private:

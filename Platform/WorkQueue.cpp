@@ -6,6 +6,8 @@
 #include <thread>
 #include <utility>
 
+#include "Platform/ThreadPriority.h"
+
 namespace Platform {
 namespace {
 
@@ -74,6 +76,7 @@ void WorkQueue::startThreads() {
 }
 
 void WorkQueue::work() {
+  leaveRealTime();
   std::unique_lock lock(m_lock);
   for (;;) {
     m_posted.wait(lock, [&] { return !m_tasks.empty(); });

@@ -122,6 +122,7 @@ TEST(Param, GestureSurvivesWhatListenersDo) {
   auto param = std::make_unique<LoggingParam>(log);
   const auto failing = param->ValueChangedSignal.connect([](float) { throw std::runtime_error("listener"); });
   EXPECT_THROW(param->SetValueAsEdit(1), std::runtime_error);
+  EXPECT_EQ(log, "begin* set* end* ");
   EXPECT_FALSE(param->editing);
   failing.disconnect();
 
@@ -129,6 +130,25 @@ TEST(Param, GestureSurvivesWhatListenersDo) {
   param->ValueChangedSignal.connect([&](float) { param.reset(); });
   param->SetValueAsEdit(2);
   EXPECT_EQ(log, "begin* set* ") << "no hook runs on a parameter that is gone";
+}
+
+/// With the address sanitizer this shows what is written into a parameter that is gone.
+TEST(Param, MayDieWhenItsGestureBeginsOrEnds) {
+  struct Fragile : Controller::BoolParamMemory {
+    explicit Fragile(bool diesFirst) : BoolParamMemory(false), diesFirst(diesFirst) {}
+    void OnBeginEdit() override {
+      if (diesFirst) delete this;
+    }
+    void OnEndEdit() override { delete this; }
+    const bool diesFirst;
+  };
+  for (const bool diesFirst : {true, false}) {
+    int deaths = 0;
+    auto* const param = new Fragile(diesFirst);
+    param->DestroyedSignal.connect([&] { ++deaths; });
+    std::make_shared<Controller::GrabbedParamHandle<bool>>(*param).reset();
+    EXPECT_EQ(deaths, 1);
+  }
 }
 
 TEST(Param, HandleOutlivesItsParameter) {

@@ -66,6 +66,7 @@ TEST_F(FileStreamTest, FailuresNameWhatWasAskedAndWhatTheFileSaid) {
   file.SetPosition(0);
   EXPECT_THAT(failureOf([&] { file.GetInt(); }), StartsWith("Can't extract 1: Base:\n"));
   EXPECT_TRUE(file.AtEnd());
+  EXPECT_THAT(failureOf([&] { file.GetChar(); }), StartsWith("Can't extract 0: Base:\n"));
   file.SetPosition(0);
   file << 50u;
   file.SetPosition(0);

@@ -1,6 +1,7 @@
 #include "qBBase/Util/Thread.h"
 
 #include <gtest/gtest.h>
+#include <sched.h>
 #include <sys/resource.h>
 
 #include <atomic>
@@ -9,6 +10,7 @@
 #include <mutex>
 #include <set>
 #include <stdexcept>
+#include <thread>
 #include <utility>
 #include <vector>
 
@@ -55,6 +57,22 @@ TEST(ThreadTest, RunsAgainAndAgain) {
     EXPECT_EQ(runs, run * 2);
     EXPECT_EQ(worker.finished, run * 2);
   }
+}
+
+/// A host's real-time thread may be the first to need them. Any process may use the batch scheduling, which
+/// is inherited in the same way.
+TEST(ThreadTest, NewThreadsDoNotInheritTheScheduling) {
+  std::thread([] {
+    const sched_param noPriority{};
+    ASSERT_EQ(pthread_setschedparam(pthread_self(), SCHED_BATCH, &noPriority), 0);
+    Worker worker("ordinary", 3, [](Worker&) { EXPECT_EQ(sched_getscheduler(0), SCHED_OTHER); });
+    worker.Start();
+    worker.Join();
+    TaskQueue queue(false);
+    queue.Async([] { EXPECT_EQ(sched_getscheduler(0), SCHED_OTHER); });
+    queue.Wait();
+    EXPECT_EQ(sched_getscheduler(0), SCHED_BATCH);
+  }).join();
 }
 
 TEST(ThreadTest, WaitsNoLongerThanAllowed) {

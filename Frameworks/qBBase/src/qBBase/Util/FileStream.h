@@ -63,6 +63,8 @@ class FileStream : public DataStreamEncoding<FileStream> {
   static String describe(const char* what, T value) {
     if constexpr (std::is_same_v<T, signed char> || std::is_same_v<T, unsigned char>) {
       return String(what).Arg(int{value});
+    } else if (std::is_same_v<T, char> && value == T()) {
+      return String(what).Arg(0);  // the character itself would end the message
     } else {
       return String(what).Arg(value);
     }

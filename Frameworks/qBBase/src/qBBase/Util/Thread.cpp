@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "Platform/RunLoop.h"
+#include "Platform/ThreadPriority.h"
 
 namespace Util {
 namespace {
@@ -80,6 +81,7 @@ bool Thread::IsRunning() {
 }
 
 void Thread::enter() {
+  Platform::leaveRealTime();
   lowerPriority(m_priority);
   SetThreadName(m_name);
   setState(State::kRunning);

@@ -1,0 +1,9 @@
+#pragma once
+
+namespace Platform {
+
+/// Gives the calling thread the system's usual scheduling. Every thread of ours begins with this: a new
+/// thread inherits the scheduling of the one that made it, which may be a host's real-time thread.
+void leaveRealTime();
+
+}  // namespace Platform
