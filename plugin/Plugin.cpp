@@ -26,6 +26,9 @@ constexpr uint32_t kActivityWindowMs = 2500;
 constexpr uint32_t kWatchIntervalMs = 100;
 constexpr uint32_t kAllocationQueueCapacity = 200;
 constexpr uint32_t kTrackedCommandsReserve = 1024;
+/// In samples. The engine delays its dry signal by as much, so a damaged preference must not exhaust the
+/// memory.
+constexpr int kLongestFrozenDelay = 1 << 20;
 
 /// Every non-empty line of the file.
 std::vector<String> readLines(const String& path) {
@@ -83,9 +86,8 @@ Plugin::Plugin(PluginHostCallback hostCallback, uint64_t hostContext, const Stri
     m_secondPreferences =
         std::make_unique<Util::ConfigFile>(String("%1.%2").Arg(Util::kMakerDomain).Arg(code.ToLower()));
   }
-  if (const int frozen = m_preferences.GetInt("FrozenSystemDelay", -1); frozen >= 0) {
-    m_frozenDelay = static_cast<uint32_t>(frozen);
-  }
+  const int frozen = m_preferences.GetInt("FrozenSystemDelay", -1);
+  if (frozen >= 0 && frozen <= kLongestFrozenDelay) m_frozenDelay = static_cast<uint32_t>(frozen);
   m_commands.reserve(kTrackedCommandsReserve);
   PerfLog::Instance();  // reads the disk on first use, which would otherwise be on the processing thread
 
@@ -212,13 +214,13 @@ bool Plugin::IsProcessingThread() const {
 void Plugin::TrackCommand(DSP::Element* element, DSP::DSPCommand* command) {
   if (element == nullptr || command == nullptr) return;
   Atomic::ScopedLock lock(m_commandsLock);
-  m_commands.push_back({element, command});
+  m_commands[command] = element;
 }
 
 void Plugin::UntrackCommand(DSP::Element* element, DSP::DSPCommand* command) {
   Atomic::ScopedLock lock(m_commandsLock);
-  const auto found = std::find(m_commands.begin(), m_commands.end(), TrackedCommand{element, command});
-  if (found != m_commands.end()) m_commands.erase(found);
+  const auto found = m_commands.find(command);
+  if (found != m_commands.end() && found->second == element) m_commands.erase(found);
 }
 
 uint32_t Plugin::GetMaxBlockSize() const {

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "DSP/Elements/BufferProfiler.h"
@@ -285,13 +286,9 @@ class Plugin : public PluginCore,
   std::shared_ptr<PluginUICodeToken> m_codeToken;
   std::unique_ptr<Context::ContextBase> m_context;
 
-  struct TrackedCommand {
-    DSP::Element* element;
-    DSP::DSPCommand* command;
-    bool operator==(const TrackedCommand&) const = default;
-  };
   Atomic::CriticalSection m_commandsLock{"Plugin Commands"};
-  std::vector<TrackedCommand> m_commands;  ///< on their way between the threads
+  /// Those on their way between the threads, with the element that each belongs to.
+  std::unordered_map<DSP::DSPCommand*, DSP::Element*> m_commands;
 
   Atomic::CriticalSection m_allocationsLock{"Plugin Memory Allocs"};
   std::vector<uint8_t> m_allocations;  ///< in words of 8 bytes; see `AllocationRecording`

@@ -103,14 +103,19 @@ class DispatchInfo : public DispatchInfoBase {
   void AddListener(DispatchTable::Listener<T> listener) { m_listeners.push_back(std::move(listener)); }
 
  private:
-  /// Carries a change of the user interface to the processing side.
+  /// Carries a change of the user interface to the processing side. Of several that wait for the same block
+  /// only the last takes effect: a handler may design filters.
   class DispatcherCommand : public DSPCommand {
    public:
     DispatcherCommand(DispatchInfo& record, T value, ParamValueSource source)
         : m_record(record), m_value(value), m_source(source) {}
 
+    void WillExecute() override { m_record.m_lastCommand = this; }
     bool Execute() override {
-      m_record.SetValue(kProcessingThread, m_source, m_value);
+      if (m_record.m_lastCommand == nullptr || m_record.m_lastCommand == this) {
+        m_record.m_lastCommand = nullptr;
+        m_record.SetValue(kProcessingThread, m_source, m_value);
+      }
       m_record.m_pending.Decrement();
       return false;
     }
@@ -162,6 +167,7 @@ class DispatchInfo : public DispatchInfoBase {
   std::vector<DispatchTable::Listener<T>> m_listeners;
   boost::function<void(T)> m_changeCallback;
   DSPCommandMailbox* m_mailbox;
+  const DSPCommand* m_lastCommand = nullptr;  ///< of those that run now; processing side
   Signal<T> m_valueSignal;
   bool m_notificationPending = false;
 };

@@ -154,6 +154,14 @@ struct ElementImpl::Impl {
     while (fifo.Pop(command)) deleteCommand(element, command);
   }
 
+  /// How many commands wait on the processing side. They are going to run now; those that come meanwhile,
+  /// from this side or the other, wait for the next block, which would never end otherwise.
+  std::uint32_t beginCommands() {
+    const std::uint32_t count = processFifo.GetCount();
+    processFifo.Peek(count, [](DSPCommand& command) { command.WillExecute(); });
+    return count;
+  }
+
   /// A command that still has work goes round again.
   void endRound(Element* element, DSPCommand* command) {
     if (command->IsPending()) {
@@ -626,9 +634,7 @@ void ElementImpl::RunCommandQueue() {
   if (impl.commandQueuePaused) return;
   for (ElementImpl* element : impl.subElements) element->RunCommandQueue();
   DSPCommand* command = nullptr;
-  // What the other side sends back meanwhile waits for the next block, or the two could go on for ever.
-  for (std::uint32_t count = impl.processFifo.GetCount(); count > 0 && impl.processFifo.Pop(command);
-       --count) {
+  for (std::uint32_t count = impl.beginCommands(); count > 0 && impl.processFifo.Pop(command); --count) {
     command->ExecuteStep();
     impl.uiFifo.Push(command);
     if (impl.commandQueuePaused) return;
@@ -654,8 +660,7 @@ void ElementImpl::runIdleCommands() {
   const Atomic::ScopedTryLock lock(impl.host->GetProcessingMutex());
   if (!lock) return;
   DSPCommand* command = nullptr;
-  for (std::uint32_t count = impl.processFifo.GetCount(); count > 0 && impl.processFifo.Pop(command);
-       --count) {
+  for (std::uint32_t count = impl.beginCommands(); count > 0 && impl.processFifo.Pop(command); --count) {
     command->ExecuteStep();
     command->CompletionStep();
     impl.endRound(this, command);

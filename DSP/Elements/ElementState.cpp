@@ -180,25 +180,30 @@ void DSPSetBase::WriteStateAlternate(Util::DictionaryWriter& writer, DSPSetBase&
 bool DSPSetBase::ReadState(Util::DictionaryReader& reader, DSPSetBase& dspSet,
                            const std::vector<std::uint8_t>& text) {
   const auto records = readRecords(reader, text);
-  if (!records || (records->empty() && !text.empty())) return false;
+  if (!records) return false;
+  bool isOurs = text.empty();
   for (ElementParamData data : *records) {
     Element* element = findElement(dspSet, data.elementName);
-    if (element && data.paramVersion) ApplyElementState(*element, data);
+    if (!element || !data.paramVersion) continue;
+    isOurs = true;
+    ApplyElementState(*element, data);
   }
-  return true;
+  return isOurs;
 }
 
 checked_value<bool> DSPSetBase::CompareState(Util::DictionaryReader& reader, DSPSetBase& dspSet,
                                              const std::vector<std::uint8_t>& text, float tolerance) {
   const auto records = readRecords(reader, text);
   if (!records) return {};
+  bool isOurs = records->empty();
   for (const ElementParamData& data : *records) {
     Element* element = findElement(dspSet, data.elementName);
     if (!element || !data.paramVersion) continue;
+    isOurs = true;
     const auto equal = CompareElementState(*element, data, tolerance);
     if (!equal || !*equal) return equal;
   }
-  return true;
+  return isOurs ? checked_value<bool>(true) : checked_value<bool>();
 }
 
 // One element

@@ -287,8 +287,10 @@ TEST(Processing, PreferencesFreezeTheLatencyOrSwitchItOff) {
   preferences.SetBool("DelayCompensationEnable", false);
   EXPECT_EQ(delayOfALateInstance(), 0u);
   preferences.Remove("DelayCompensationEnable");
-  preferences.SetInt("FrozenSystemDelay", -1);
-  EXPECT_EQ(delayOfALateInstance(), 64u);
+  for (const int useless : {-1, 2'000'000'000}) {
+    preferences.SetInt("FrozenSystemDelay", useless);
+    EXPECT_EQ(delayOfALateInstance(), 64u);
+  }
   preferences.Remove("FrozenSystemDelay");
 }
 

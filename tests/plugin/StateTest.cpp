@@ -106,6 +106,7 @@ TEST(State, DamagedChunksChangeNothing) {
   expectRefused(pack(text.substr(0, text.size() / 2)), "half of the text");
   expectRefused(pack("[1, 2]\n"), "no dictionary");
   expectRefused(pack(std::string(100000, '[')), "nested deeply");
+  expectRefused(pack(std::string(10'000'000, ' ') + text), "a small chunk of many MB");
   std::string wrongType = text;
   wrongType.replace(wrongType.find("0.5"), 3, "\"a\"");
   expectRefused(pack(wrongType), "a text for a number");

@@ -128,6 +128,23 @@ TEST_F(Params, AChangeOnItsWayWinsOverAnOlderProcessingValue) {
   EXPECT_EQ(element.level, 0.25f);
 }
 
+/// Designing filters for each step of a long backlog would hold up the audio.
+TEST_F(Params, OfManyValuesForABlockTheLastTakesEffect) {
+  host.processingActive = true;
+  const int before = element.levelCalls;
+  for (int i = 0; i < 1000; ++i) {
+    set(kUIThread, static_cast<float>(i) / 1000, {});
+    element.SetBoolParamValue(kUIThread, TestElement::kBypass, i % 2 == 0);
+  }
+  element.Process(0, nullptr);
+  EXPECT_EQ(element.level, 0.999f);
+  EXPECT_FALSE(element.bypass);
+  EXPECT_EQ(element.levelCalls, before + 1);
+  set(kUIThread, 0.5f, {});
+  element.Process(0, nullptr);
+  EXPECT_EQ(element.level, 0.5f);
+}
+
 TEST_F(Params, SettingTheValueStillShownUndoesAnAutomationNotYetSeen) {
   set(kProcessingThread, 0.25f, kHostOnProcessing);
   set(kUIThread, 1, {});

@@ -157,17 +157,18 @@ TEST_F(State, TakesWhatItKnowsFromForeignRecords) {
     const char* what;
     std::string text;
     float level;
+    bool isOurs = true;
   };
   const std::string level = entry("Level", "Float", "0.5");
   const Case cases[] = {
       {"the name inside counts", document(record("Beta", "Alpha", "0", level)), 0.5f},
       {"outside the usual dictionary", '{' + record("Other", "Alpha", "0", level) + "}", 0.5f},
-      {"another element", document(record("Alpha", "Gamma", "0", level)), 1},
+      {"another element", document(record("Alpha", "Gamma", "0", level)), 1, false},
       {"no version",
        document(R"("Alpha": {"Type": "Dictionary", "Value": {"Element Name":)"
                 R"( {"Type": "String", "Value": "Alpha"})" +
                 level + "}}"),
-       1},
+       1, false},
       {"unknown IDs and kinds",
        document(record("Alpha", "Alpha", "0",
                        entry("Bypass", "Float", "1") + entry("Nothing", "Float", "1") +
@@ -183,7 +184,8 @@ TEST_F(State, TakesWhatItKnowsFromForeignRecords) {
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);
     change(alpha, 1, false, 1);
-    EXPECT_TRUE(restore(c.text));
+    EXPECT_EQ(restore(c.text), c.isOurs);
+    EXPECT_EQ(compare(c.text).has_value(), c.isOurs);
     EXPECT_EQ(alpha.level, c.level);
     EXPECT_FALSE(alpha.bypass);
     EXPECT_EQ(alpha.mode, 1u);

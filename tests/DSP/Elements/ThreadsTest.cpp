@@ -113,29 +113,37 @@ TEST(Threads, BothSidesAgreeAfterChangesFromBothAndRebuilds) {
   }
 }
 
-TEST(Threads, NoChangeIsLostWhileTheRingGrows) {
+/// Expects to run after the command with the number before its own.
+class NumberedCommand : public DSP::DSPCommand {
+ public:
+  NumberedCommand(int number, int& last) : m_number(number), m_last(last) {}
+  bool Execute() override {
+    EXPECT_EQ(m_number, ++m_last);
+    return false;
+  }
+
+ private:
+  int m_number;
+  int& m_last;
+};
+
+TEST(Threads, NoCommandIsLostWhileTheRingGrows) {
   TestHost host;
   host.processingActive = true;
   ManyParams element(&host);
-  int heard = 0;
-  // Every posted change sets the element's field once, in order.
-  element.GetDispatchTable().AddListener<float>(
-      0, [&heard](DSP::ElementThreadID thread, float value, DSP::ParamValueSource) {
-        if (thread != DSP::kProcessingThread) return;
-        EXPECT_EQ(value, ++heard);
-      });
-  constexpr int kChanges = 20000;
+  int last = 0;
+  constexpr int kCommands = 20000;
   {
     AudioThread audio(host);
-    for (int i = 1; i <= kChanges; ++i) {
-      element.SetFloatParamValue(DSP::kUIThread, 0, static_cast<float>(i));
+    for (int i = 1; i <= kCommands; ++i) {
+      element.PostCommand(new NumberedCommand(i, last));
       if (i == 2000) audio.SetElement(&element);  // Until now all of them waited.
       if (i % 3000 == 0) element.RunUICommands();
     }
     audio.SetElement(nullptr);
   }
   element.Process(0, nullptr);
-  EXPECT_EQ(heard, kChanges);
+  EXPECT_EQ(last, kCommands);
   element.RunUICommands();
   EXPECT_EQ(host.GetTrackedCount(), 0u);
 }
