@@ -3,8 +3,11 @@
 #include <algorithm>
 
 #include "Canvas/UI/Basics/SimpleTimer.h"
+#include "Canvas/UI/Core/Canvas.h"
 #include "DSP/Elements/RememberedParams.h"
+#include "plugin/EditorWindow.h"
 #include "plugin/FileChangeChecker.h"
+#include "plugin/PluginAllocationRecording.h"
 #include "plugin/PluginDefinition.h"
 #include "plugin/PluginFactory.h"
 #include "plugin/PluginUICodeToken.h"
@@ -46,22 +49,6 @@ std::vector<String> readLines(const String& path) {
 }
 
 }  // namespace
-
-/// Marks the time in which a host wants to know of the instance's allocations, and makes room for the list
-/// that `getMessages` answers. Nothing in this product notes any, so the list stays empty.
-class Plugin::AllocationRecording {
- public:
-  AllocationRecording(Plugin& plugin, bool wanted) {
-    if (!wanted) return;
-    Atomic::ScopedLock lock(plugin.m_allocationsLock);
-    plugin.m_allocations.reserve(100000);
-    Util::SetGuardWord(~uint64_t{0});
-    unsigned frameCount = 3;
-    const int frame = Util::GetStackTrace(1, frameCount, 0);
-    plugin.m_allocationReferences[0] = frameCount < 2 ? 0 : static_cast<uint64_t>(frame);
-  }
-  ~AllocationRecording() { Util::SetGuardWord(0); }
-};
 
 Plugin::Plugin(PluginHostCallback hostCallback, uint64_t hostContext, const String& bundlePath,
                const PluginCreationBlock& creationBlock, uint32_t channelConfig, bool /*reservedFlag*/,
@@ -107,6 +94,8 @@ Plugin::~Plugin() {
   m_codeToken->detach();
   m_uiTimer.reset();
   writeRememberedParams();
+  destroyEditor();
+  m_canvas.reset();
   m_reinstantiation.reset();
   m_reinstantiateWatcher.reset();
   m_resourceOverridePath.Reload();  // another instance may have changed it meanwhile

@@ -13,6 +13,7 @@
 #include "DSP/Elements/MemoryPool.h"
 #include "DSP/Elements/TransformBase.h"
 #include "DSP/Processors/FFTPool.h"
+#include "plugin/EditorOwner.h"
 #include "plugin/PluginCore.h"
 #include "qBBase/Util/AtomicInt.h"
 #include "qBBase/Util/ConfigFile.h"
@@ -29,6 +30,8 @@
 class PluginUICodeToken;
 
 namespace UI {
+class Canvas;
+class EditorWindow;
 class FileChangeChecker;
 class SimpleTimer;
 }  // namespace UI
@@ -42,6 +45,7 @@ class SimpleTimer;
 class Plugin : public PluginCore,
                public DSP::ElementHost,
                public DSP::EngineOwner,
+               public EditorOwner,
                public Trackable,
                public Util::HistoryDelegate {
  public:
@@ -144,6 +148,31 @@ class Plugin : public PluginCore,
   uint32_t editorEvent2(PluginMouseEventRecord& record) override;
   void editorWindowQuery(PluginEditorWindowQueryRecord& record) override;
 
+  /// Asks the open editor to show fresh values; on any thread. Until it does, further requests are one with
+  /// the first.
+  void requestEditorRefresh();
+  /// Sends an event to the open editor, if there is one; on any thread.
+  void postEditorEvent(uint32_t code, uint64_t data);
+
+  // What the editor asks of the instance.
+  const PluginDefinition& getProduct() const override { return GetDefinition(); }
+  DSP::DSPSetBase& getElements() const override { return GetDSPSet(); }
+  DSP::ParamSetBase& getAutomatableParams() const override { return GetAutomatableParamSet(); }
+  Util::ConfigFile& getPreferences() override { return m_preferences; }
+  float getEngineSampleRate() const override { return m_sampleRate; }
+  uint32_t getEngineChannelConfig() const override { return m_channelConfig; }
+  bool isProcessingActive() const override { return IsProcessingActive(); }
+  uint32_t getFormatCode() const override { return GetPluginFormatCode(); }
+  String getFormatName() const override { return GetPluginFormatName(); }
+  String getVersionLine() const override { return GetVersionString(false); }
+  String getHostApplicationName() override { return GetHostName(); }
+  checked_value<float> getHostApplicationVersion() override { return GetHostVersion(); }
+  float getProcessingSeconds() override { return PluginCore::getProcessingSeconds(); }
+  float getUISeconds() override { return PluginCore::getUISeconds(); }
+  void overrideResources(const String& folder) override { SetResourceOverridePath(folder); }
+  void clearEditorRefresh() override { m_editorRefreshOutstanding = false; }
+  bool isEditorRecreationPending() const override { return m_editorRecreationPending; }
+
   // ---- Queries and diagnosis ----
 
   void beforeHostCall() override;
@@ -235,6 +264,23 @@ class Plugin : public PluginCore,
     explicit ProcessingThreadMark(Plugin& plugin)
         : ScopedValue(plugin.m_blockThread, Util::Thread::GetCurrentThreadID()) {}
   };
+
+  /// What is needed to open the editor once more.
+  struct EditorRequest {
+    void* parentView = nullptr;
+    int32_t x = 0;
+    int32_t y = 0;
+    uint32_t nativeWindow = 0;
+    bool mayActivate = false;
+  };
+  bool openEditor(const EditorRequest& request, std::shared_ptr<UI::MainPluginWindowNativeState> nativeState);
+  void makeCanvas();
+  void destroyEditor();
+  void cancelTrackedCommands();
+  /// Stand around a rebuild of the engine. On another thread than the main one the editor stays until the
+  /// timer comes.
+  void prepareEditorForRebuild();
+  void recreateEditor();
 
   void openEngine();
   void readRememberedParams();
@@ -333,6 +379,15 @@ class Plugin : public PluginCore,
   const ExtraBuses* m_extraBuses = nullptr;
   uint32_t m_hookValue = 0;
   void* m_hookArea = nullptr;
+
+  // The editor. Main thread only, but for the marks.
+  std::unique_ptr<UI::Canvas> m_canvas;  ///< made for the first editor and kept
+  std::unique_ptr<UI::EditorWindow> m_editor;
+  EditorRequest m_editorRequest;
+  std::atomic<void*> m_editorView = nullptr;  ///< null while no editor is open
+  std::atomic<bool> m_editorRefreshOutstanding = false;
+  std::atomic<bool> m_editorRecreationPending = false;
+  std::vector<std::shared_ptr<DSP::Element>> m_keptElements;  ///< that an open editor still shows
 
   Util::ScopedNamedHandle<String> m_resourceOverridePath;
   std::unique_ptr<UI::FileChangeChecker> m_reinstantiateWatcher;

@@ -1,44 +1,180 @@
-/// The operations on the instance's editor. There is none yet: opening it fails, and all others find it
-/// closed.
+/// The operations on the instance's editor.
 
+#include <utility>
+
+#include "Canvas/UI/Basics/PlatformSupport.h"
+#include "Canvas/UI/Core/Canvas.h"
+#include "Canvas/UI/Core/Frame.h"
+#include "Canvas/UI/DefaultWidgets.h"
+#include "DSP/Elements/DSPCommand.h"
+#include "plugin/EditorWindow.h"
 #include "plugin/Plugin.h"
+#include "plugin/PluginAllocationRecording.h"
+#include "plugin/PluginDefinition.h"
+#include "plugin/PluginFactory.h"
+#include "plugin/PluginUICodeToken.h"
+#include "qBBase/Util/Thread.h"
+
+namespace {
+
+/// The calling thread runs user-interface code while it lives.
+class InsideUICode {
+ public:
+  explicit InsideUICode(UI::CanvasUICodeToken& token) : m_token(token) { m_token.retain(); }
+  ~InsideUICode() { m_token.release(); }
+  InsideUICode(const InsideUICode&) = delete;
+  InsideUICode& operator=(const InsideUICode&) = delete;
+
+ private:
+  UI::CanvasUICodeToken& m_token;
+};
+
+}  // namespace
 
 bool Plugin::IsEditorOpen() const {
-  return false;
+  return m_editorView != nullptr;
 }
 
-bool Plugin::instantiateUI(void*, int32_t, int32_t, uint32_t, uint32_t, bool,
-                           std::shared_ptr<UI::MainPluginWindowNativeState>, bool) {
-  return false;
+// ---- Opening and closing ----
+
+bool Plugin::instantiateUI(void* parentView, int32_t x, int32_t y, uint32_t /*unused*/, uint32_t nativeWindow,
+                           bool mayActivate, std::shared_ptr<UI::MainPluginWindowNativeState> nativeState,
+                           bool recordAllocations) {
+  if (m_editor) return false;
+  const AllocationRecording recording(*this, recordAllocations);
+  return openEditor({parentView, x, y, nativeWindow, mayActivate}, std::move(nativeState));
 }
 
-void Plugin::closeEditor(bool) {}
-
-void Plugin::editorSubCommand2() {}
-
-void Plugin::editorSubCommand3() {}
-
-void Plugin::syncEditorGeometry() {}
-
-bool Plugin::getEditorState() {
+bool Plugin::openEditor(const EditorRequest& request,
+                        std::shared_ptr<UI::MainPluginWindowNativeState> nativeState) {
+  const InsideUICode inside(*m_codeToken);
+  if (!m_canvas) makeCanvas();
+  m_editor = GetPluginFactory().CreateMainWindow(
+      *m_canvas, request.parentView, UI::Point{request.x, request.y}, *this, std::move(nativeState));
+  if (!m_editor) return false;
+  m_editorRequest = request;
+  m_editor->open();
+  m_editor->setNativeWindowValue(request.nativeWindow);
+  m_canvas->setAllowHostWindowActivation(request.mayActivate);
+  void* const view = m_editor->getNativeView();
+  m_editorView = view ? view : request.parentView;
+  m_editor->notifyOpened();
   return true;
 }
 
-uint64_t Plugin::getEditorValue() {
-  return 0;
+void Plugin::makeCanvas() {
+  UI::installDefaultWidgets();
+  const PluginDefinition& product = GetDefinition();
+  m_canvas = std::make_unique<UI::Canvas>(product.GetProductName(), product.GetVersionNumber(), 0, String(),
+                                          "UI/Layout", UI::Canvas::Options{true, GetProductDataFolder()});
+  m_canvas->setUICodeToken(m_codeToken);
 }
 
-void Plugin::setEditorOrigin(int32_t, int32_t) {}
+void Plugin::closeEditor(bool saveRememberedParams) {
+  if (!m_editor) return;
+  const InsideUICode inside(*m_codeToken);
+  if (saveRememberedParams) writeRememberedParams();
+  destroyEditor();
+  GetDSPSet().RunUICommands();
+  cancelTrackedCommands();
+}
 
-void Plugin::resizeEditor(uint32_t, uint32_t) {}
+void Plugin::destroyEditor() {
+  m_editorView = nullptr;
+  m_editor.reset();
+  m_editorRefreshOutstanding = false;
+  m_editorRecreationPending = false;
+  m_keptElements.clear();
+}
+
+/// What is still under way must not complete into widgets that are gone.
+void Plugin::cancelTrackedCommands() {
+  Atomic::ScopedLock lock(m_commandsLock);
+  for (const TrackedCommand& tracked : m_commands) tracked.command->Cancel();
+}
+
+// ---- Around a rebuild of the engine ----
+
+void Plugin::prepareEditorForRebuild() {
+  if (!m_editor) return;
+  m_editorRecreationPending = true;
+  if (!m_keptElements.empty()) return;
+  // The widgets refer to the parameters of these elements until the main thread replaces them.
+  for (const auto& [name, element] : GetDSPSet().GetElements()) m_keptElements.push_back(element);
+}
+
+void Plugin::recreateEditor() {
+  m_editorRecreationPending = false;
+  if (!m_editor) return;
+  const InsideUICode inside(*m_codeToken);
+  EditorRequest request = m_editorRequest;
+  request.nativeWindow = m_editor->getNativeWindowValue();
+  request.mayActivate = m_canvas->allowsHostWindowActivation();
+  const UI::Point origin = m_editor->getFrameOrigin();
+  std::shared_ptr<UI::MainPluginWindowNativeState> nativeState = m_editor->getNativeState();
+  closeEditor(false);
+  if (openEditor(request, std::move(nativeState))) m_editor->setFrameOrigin(origin);
+}
+
+// ---- Events for the editor, from any thread ----
+
+void Plugin::requestEditorRefresh() {
+  if (m_editorView && !m_editorRefreshOutstanding.exchange(true)) postEditorEvent(UI::kEditorEventRefresh, 0);
+}
+
+void Plugin::postEditorEvent(uint32_t code, uint64_t data) {
+  if (void* const view = m_editorView)
+    UI::Native::PlatformSupport::postCustomEvent(view, 0, UI::kEditorEventId, code,
+                                                 reinterpret_cast<void*>(data));
+}
+
+// ---- What the host does with an open editor ----
+
+void Plugin::editorSubCommand2() {
+  if (m_editor) m_editor->editorCommand2();
+}
+
+void Plugin::editorSubCommand3() {
+  if (m_editor) m_editor->editorCommand3();
+}
+
+void Plugin::syncEditorGeometry() {
+  if (!m_editor) return;
+  UI::Frame* const frame = m_editor->getFrame();
+  frame->paintRectNow(UI::Rect::fromShortRect(UI::Rect::toShortRect(frame->getViewRect())));
+}
+
+bool Plugin::getEditorState() {
+  return !m_editor || m_editor->isEditorOpen();
+}
+
+uint64_t Plugin::getEditorValue() {
+  return reinterpret_cast<uint64_t>(m_editorView.load());
+}
+
+void Plugin::setEditorOrigin(int32_t x, int32_t y) {
+  if (m_editor) m_editor->setFrameOrigin(UI::Point{x, y});
+}
+
+void Plugin::resizeEditor(uint32_t width, uint32_t height) {
+  if (m_editor) m_editor->setEditorSize(UI::Size{static_cast<int32_t>(width), static_cast<int32_t>(height)});
+}
 
 uint32_t Plugin::editorEvent(PluginKeyEventRecord& record) {
-  record.handled = 0;
+  record.handled = m_editor && m_editor->getFrame()->keyEvent(record.kind, record.keyCode,
+                                                              static_cast<char>(record.character),
+                                                              record.modifiers & 0xFF, record.flag != 0);
   return kPluginDone;
 }
 
 uint32_t Plugin::editorEvent2(PluginMouseEventRecord& record) {
   record.handled = 0;
+  if (!m_editor) return kPluginDone;
+  UI::Frame* const frame = m_editor->getFrame();
+  const UI::Point point =
+      record.useCurrentPosition ? frame->getMouseLocation() : UI::Point{record.x, record.y};
+  record.handled =
+      frame->mouseEvent(record.kind, point, record.flags, static_cast<int32_t>(record.wheelDelta));
   return kPluginDone;
 }
 

@@ -2,7 +2,9 @@
 
 #include <utility>
 
+#include "Canvas/UI/Basics/PlatformSupport.h"
 #include "plugin/DSP/Transform.h"
+#include "plugin/Editor/MainWindow.h"
 #include "plugin/Plugin.h"
 #include "qBBase/Util/DictionaryReaderJSON.h"
 #include "qBBase/Util/JSONDictionaryWriter.h"
@@ -39,6 +41,17 @@ std::unique_ptr<PluginCore> PluginFactoryImpl::CreatePlugin(PluginHostCallback h
                                                             bool recordAllocations, float sampleRate) {
   return std::make_unique<Plugin>(hostCallback, hostContext, bundlePath, creationBlock, channelConfig,
                                   reservedFlag, recordAllocations, sampleRate);
+}
+
+/// Everything has its default look.
+void PluginFactoryImpl::InstallWidgetFactories(UI::Canvas*) {}
+
+std::unique_ptr<UI::EditorWindow> PluginFactoryImpl::CreateMainWindow(
+    UI::Canvas& canvas, void* parentView, const UI::Point& position, EditorOwner& owner,
+    std::shared_ptr<UI::MainPluginWindowNativeState> nativeState) {
+  if (!UI::Native::PlatformSupport::getInstance()) return nullptr;
+  InstallWidgetFactories(&canvas);
+  return std::make_unique<UI::MainWindow>(&canvas, parentView, position, owner, std::move(nativeState));
 }
 
 std::unique_ptr<Util::DictionaryReader> PluginFactoryImpl::CreateDictionaryReader() {

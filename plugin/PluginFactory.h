@@ -11,9 +11,17 @@
 
 class Plugin;
 
+class EditorOwner;
+
 namespace DSP {
 class TransformBase;
 }
+namespace UI {
+class Canvas;
+class EditorWindow;
+class MainPluginWindowNativeState;
+struct Point;
+}  // namespace UI
 
 /// Makes every object that differs from product to product; the only place that names the product's classes.
 /// There is one factory in a process; any thread may use it.
@@ -33,6 +41,13 @@ class PluginFactory {
                                                    uint32_t channelConfig, bool reservedFlag,
                                                    bool recordAllocations, float sampleRate) = 0;
 
+  /// The look of the widgets that other widgets make. Nothing without a canvas.
+  virtual void InstallWidgetFactories(UI::Canvas* canvas) = 0;
+  /// An editor in the host's view, at this position in it; null when it has none.
+  virtual std::unique_ptr<UI::EditorWindow> CreateMainWindow(
+      UI::Canvas& canvas, void* parentView, const UI::Point& position, EditorOwner& owner,
+      std::shared_ptr<UI::MainPluginWindowNativeState> nativeState) = 0;
+
   /// Reader and writer of the saved state's text.
   virtual std::unique_ptr<Util::DictionaryReader> CreateDictionaryReader() = 0;
   virtual std::unique_ptr<Util::DictionaryWriter> CreateDictionaryWriter() = 0;
@@ -51,6 +66,10 @@ class PluginFactoryImpl : public PluginFactory {
                                            const String& bundlePath, const PluginCreationBlock& creationBlock,
                                            uint32_t channelConfig, bool reservedFlag, bool recordAllocations,
                                            float sampleRate) override;
+  void InstallWidgetFactories(UI::Canvas* canvas) override;
+  std::unique_ptr<UI::EditorWindow> CreateMainWindow(
+      UI::Canvas& canvas, void* parentView, const UI::Point& position, EditorOwner& owner,
+      std::shared_ptr<UI::MainPluginWindowNativeState> nativeState) override;
   std::unique_ptr<Util::DictionaryReader> CreateDictionaryReader() override;
   std::unique_ptr<Util::DictionaryWriter> CreateDictionaryWriter() override;
   void CreateContext(const std::shared_ptr<void>& object,

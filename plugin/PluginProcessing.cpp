@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "DSP/Elements/DenormalGuard.h"
+#include "plugin/EditorWindow.h"
 #include "plugin/Plugin.h"
 #include "plugin/PluginDefinition.h"
 #include "qBBase/Util/Clock.h"
@@ -95,12 +96,20 @@ void Plugin::idle(uint32_t threadIndex, bool flag1, bool flag2) {
     markProcessingInactive();
   }
   m_engine->onHostIdle(flag1);
+  if (threadIndex == kPluginThreadProcessing)
+    postEditorEvent(UI::kEditorEventHostIdle, flag1 ? 2 : 1);
+  else if (m_editor)
+    m_editor->hostIdle(flag1, !flag2);
 }
 
 /// What the main thread does for the engine again and again. Runs under the user-interface section.
 void Plugin::onUITimer() {
+  if (m_editorRecreationPending) recreateEditor();
   if (!m_activated) return;
-  if (m_paramSyncPending.exchange(false)) GetDSPSet().UpdateParamsFromDSP();
+  if (m_paramSyncPending.exchange(false)) {
+    GetDSPSet().UpdateParamsFromDSP();
+    requestEditorRefresh();
+  }
   GetDSPSet().RunUICommands();
   m_engine->onUIIdle();
   finishSystemDelay(kPluginThreadUI);
@@ -133,6 +142,7 @@ void Plugin::changeAudioConfiguration(uint32_t channelConfig, float sampleRate) 
   const std::vector<uint8_t> state = saveState();
   writeRememberedParams();
   m_engine->BeforeReconfigure();
+  prepareEditorForRebuild();
   setAudioFormat(channelConfig, sampleRate);
   readRememberedParams();
   if (!state.empty()) {
@@ -142,6 +152,7 @@ void Plugin::changeAudioConfiguration(uint32_t channelConfig, float sampleRate) 
   m_engineComplete = true;
   SystemDelayChanged(DSP::kProcessingThread);
   m_engine->AfterReconfigure();
+  if (m_editorRecreationPending && Util::Thread::IsMainThread()) recreateEditor();
 }
 
 /// Empty when that failed.

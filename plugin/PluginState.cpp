@@ -4,6 +4,7 @@
 #include <exception>
 #include <string_view>
 
+#include "plugin/EditorWindow.h"
 #include "plugin/Plugin.h"
 #include "plugin/PluginDefinition.h"
 #include "qBBase/Util/Exception.h"
@@ -103,11 +104,13 @@ checked_value<std::vector<uint8_t>> Plugin::decompressStateChunk(uint32_t size, 
 bool Plugin::restoreStateChunk(uint32_t size, const void* chunk, uint32_t version) try {
   const auto text = decompressStateChunk(size, chunk);
   if (!text) return false;
+  if (m_editor) m_editor->willRestoreState();
   GetDSPSet().UpdateParamsFromDSP();
   const bool done = version >= GetStateVersion()
                         ? readStateText(*m_stateReader, *text)
                         : readLegacyState(static_cast<uint32_t>(text->size()), text->data(), version);
   m_engine->onTaggedParametersImported();
+  requestEditorRefresh();
   return done;
 } catch (const std::exception&) {
   return false;

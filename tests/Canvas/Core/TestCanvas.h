@@ -51,7 +51,8 @@ class TestHostWindow : public UI::Native::HostWindow {
   static const std::vector<TestHostWindow*>& all() { return s_all; }
 
   // What tests set.
-  float scale = 1.0f;
+  static inline float initialScale = 1.0f;
+  float scale = initialScale;
   bool fullScreen = false;
 
   // What tests read.
@@ -63,6 +64,7 @@ class TestHostWindow : public UI::Native::HostWindow {
   void createNative(void* /*ownerView*/, void* parentView, const String&) override {
     nativeView = this;
     ownsNativeWindow = parentView == nullptr;
+    if (parentView) style.borderless = true;
     drawContext = std::make_unique<UI::MemoryDrawContext>("Test");
     contentRect = UI::Native::PlatformSupport::contentRectForFrameRect(frameRect, false, style, title);
   }
