@@ -47,7 +47,7 @@ class AGGInlineRenderer {
 
   void attach(DrawContext* context);
 
-  // Lines ------------------------------------------------------------------------------------------------
+  // Lines -------------------------------------------------------------------------------------------------
 
   void DrawLine(uint32_t color, float x1, float y1, float x2, float y2, float width);
   void StrokePolyline(const float* xs, const float* ys, uint32_t count, uint32_t color, float width,
@@ -60,7 +60,7 @@ class AGGInlineRenderer {
                            const Rect& clip, uint32_t color, bool fit, float width, float dash, float gap,
                            float dashStart, float gamma);
 
-  // Areas ------------------------------------------------------------------------------------------------
+  // Areas -------------------------------------------------------------------------------------------------
 
   void FillPoly(const float* xs, const float* ys, uint32_t count, uint32_t color);
   void FillPolys(const Coordinates& xs, const Coordinates& ys, const std::vector<Outline>& others,
@@ -71,7 +71,7 @@ class AGGInlineRenderer {
   /// Sets device pixels to opaque black: all of them when the rectangle is empty.
   void Clear(const Rect& deviceRect);
 
-  // Round shapes -----------------------------------------------------------------------------------------
+  // Round shapes ------------------------------------------------------------------------------------------
 
   void StrokeCircle(uint32_t color, float centerX, float centerY, float width, float radius, float gamma);
   void FillArc(uint32_t color, float centerX, float centerY, float radius);
@@ -85,7 +85,7 @@ class AGGInlineRenderer {
   void StrokeRoundRect(const Rect& rect, uint32_t color, float radius, float width);
   void FillRoundRect(const Rect& rect, uint32_t color, float radius);
 
-  // Gradients from one colour to another -----------------------------------------------------------------
+  // Gradients from one colour to another ------------------------------------------------------------------
 
   /// Over the extent of the line; or from `from` to `to`, with a profile of one's own.
   void StrokePolylineWithGradient(const float* xs, const float* ys, uint32_t count, uint32_t color1,
@@ -106,7 +106,7 @@ class AGGInlineRenderer {
   /// pixels.
   void RenderSVG(agg::svg::path_renderer& picture, const agg::trans_affine& view);
 
-  // The renderer behind it -------------------------------------------------------------------------------
+  // The renderer behind it --------------------------------------------------------------------------------
 
   /// How colours meet the pixels, for all who draw on this bitmap: 3 is "over", the others are AGG's.
   uint32_t getBlendOp() const;

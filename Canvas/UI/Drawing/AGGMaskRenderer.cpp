@@ -48,8 +48,7 @@ Size AGGMaskRenderer::getSize() const {
   return m_helper->getSize();
 }
 
-// Drawing
-// -----------------------------------------------------------------------------------------------------------
+// Drawing -------------------------------------------------------------------------------------------------
 
 void AGGMaskRenderer::Clear(const Rect& rect) {
   m_helper->Clear(rect);
@@ -95,8 +94,7 @@ void AGGMaskRenderer::FillPie(const checked_value<float>& x, const checked_value
   m_helper->FillPie(kFull, x, y, centerX, centerY, radius, startAngle, endAngle);
 }
 
-// Colouring
-// ---------------------------------------------------------------------------------------------------------
+// Colouring -----------------------------------------------------------------------------------------------
 
 std::shared_ptr<DIBits> AGGMaskRenderer::toDIBits(uint32_t color, const checked_value<Rect>& area,
                                                   std::shared_ptr<DIBits> reuse) const {

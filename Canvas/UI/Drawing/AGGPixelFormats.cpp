@@ -56,18 +56,18 @@ Pixels cover(Pixels color, Pixels coverages) {
 void AGGSolidFormat::drawOver(uint32_t* pixels, unsigned count, const color_type& color, uint32_t coverage) {
   const uint32_t covered = cover(premultiplied(color), coverage);
   if (covered >= kOpaque) {
-    std::fill_n(pixels, count, covered);
+    fillRow(pixels, static_cast<int32_t>(count), covered);
     return;
   }
   const Paint paint(broadcast(covered));
-  transformPixels(pixels, static_cast<int32_t>(count), [&](Pixels below) { return paint.over(below); });
+  transformRow(pixels, static_cast<int32_t>(count), [&](Pixels below) { return paint.over(below); });
 }
 
 void AGGSolidFormat::drawOver(uint32_t* pixels, unsigned count, const color_type& color,
                               const agg::int8u* coverages) {
   const Pixels paint = broadcast(premultiplied(color));
   const agg::int8u* const last = coverages + count;
-  transformPixels(pixels, static_cast<int32_t>(count), [&](Pixels below) {
+  transformRow(pixels, static_cast<int32_t>(count), [&](Pixels below) {
     Pixels coverage{};
     for (int i = 0; i < 4 && coverages != last; ++i) coverage[i] = *coverages++;
     return Paint(cover(paint, coverage)).over(below);

@@ -53,16 +53,29 @@ void fitDashes(float length, float& dash, float& gap) {
   gap *= factor;
 }
 
+/// A part that is left out of an outline, from the upper to the lower coordinate.
+struct Gap {
+  double top, bottom;
+};
+
 /// The outline of a rectangle with rounded corners.
-agg::path_storage makeRoundRect(double left, double top, double right, double bottom, double radius) {
+agg::path_storage makeRoundRect(double left, double top, double right, double bottom, double radius,
+                                const Gap* gap = nullptr) {
   agg::path_storage path;
-  path.move_to(left, top + radius);
   const auto addCorner = [&](double x, double y, double startAngle) {
     agg::arc arc(x, y, radius, radius, startAngle, startAngle + kPi / 2);
     path.join_path(arc);
   };
+  path.move_to(left, top + radius);
   addCorner(left + radius, top + radius, -kPi);
   addCorner(right - radius, top + radius, -kPi / 2);
+  if (gap) {
+    path.line_to(right, gap->top);
+    path.line_to(left, gap->top);
+    path.close_polygon();
+    path.move_to(left, gap->bottom);
+    path.line_to(right, gap->bottom);
+  }
   addCorner(right - radius, bottom - radius, 0);
   addCorner(left + radius, bottom - radius, kPi / 2);
   path.close_polygon();
@@ -81,8 +94,7 @@ AGGRenderHelper<Formats>::AGGRenderHelper(uint8_t* pixels, const Size& size, int
       m_clipProvider([this] { return bufferRect(); }),
       m_originProvider([] { return Point(); }) {}
 
-// Preparing the rasteriser
-// --------------------------------------------------------------------------------------
+// Preparing the rasteriser --------------------------------------------------------------------------------
 
 template <class Formats>
 agg::trans_affine AGGRenderHelper<Formats>::GetTransform() const {
@@ -98,10 +110,9 @@ Rect AGGRenderHelper<Formats>::toDevice(const Rect& rect) const {
 
 template <class Formats>
 void AGGRenderHelper<Formats>::begin(float gamma, const Rect* extraClip) {
-  Rect clip = Rect::intersect(m_clipProvider(), bufferRect());
-  if (extraClip) clip = Rect::intersect(clip, *extraClip);
-  m_isClippedAway = clip.isEmpty();
-  m_rasterizer.clip_box(clip.left, clip.top, clip.right + 1, clip.bottom + 1);
+  m_clip = Rect::intersect(m_clipProvider(), bufferRect());
+  if (extraClip) m_clip = Rect::intersect(m_clip, *extraClip);
+  m_rasterizer.clip_box(m_clip.left, m_clip.top, m_clip.right + 1, m_clip.bottom + 1);
   setGamma(gamma);
 }
 
@@ -115,10 +126,13 @@ void AGGRenderHelper<Formats>::setGamma(float gamma) {
 template <class Formats>
 template <class VertexSource>
 void AGGRenderHelper<Formats>::add(VertexSource& shape) {
-  if (m_isClippedAway) return;
+  if (m_clip.isEmpty()) return;
   const agg::trans_affine transform = GetTransform();
   agg::conv_transform<VertexSource, const agg::trans_affine> transformed(shape, transform);
-  m_rasterizer.add_path(transformed);
+  double x = 0, y = 0;
+  transformed.rewind(0);
+  for (unsigned command; !agg::is_stop(command = transformed.vertex(&x, &y));)
+    m_rasterizer.add_vertex(x, y, command);
 }
 
 template <class Formats>
@@ -162,8 +176,7 @@ void AGGRenderHelper<Formats>::RenderSolid(const Color& color) {
   agg::render_scanlines_aa_solid(m_rasterizer, m_scanline, m_solidRenderer, color);
 }
 
-// Lines
-// -----------------------------------------------------------------------------------------------------------
+// Lines ---------------------------------------------------------------------------------------------------
 
 template <class Formats>
 void AGGRenderHelper<Formats>::DrawLine(const Color& color, float x1, float y1, float x2, float y2,
@@ -211,8 +224,7 @@ void AGGRenderHelper<Formats>::DrawDashedPolylines(const Coordinates& xs, const 
   RenderSolid(color);
 }
 
-// Areas
-// -----------------------------------------------------------------------------------------------------------
+// Areas ---------------------------------------------------------------------------------------------------
 
 template <class Formats>
 void AGGRenderHelper<Formats>::Clear(const Rect& deviceRect) {
@@ -257,8 +269,7 @@ void AGGRenderHelper<Formats>::FillRect(int left, int top, int right, int bottom
     m_plainRenderer.blend_hline(rect.left, y, rect.right, color, agg::cover_full);
 }
 
-// Round shapes. AGG measures angles downwards
-// ---------------------------------------------------------------------
+// Round shapes. AGG measures angles downwards -------------------------------------------------------------
 
 template <class Formats>
 void AGGRenderHelper<Formats>::StrokeCircle(const Color& color, float centerX, float centerY, float width,
@@ -313,16 +324,25 @@ void AGGRenderHelper<Formats>::StrokeRoundRect(const Rect& rect, const Color& co
 template <class Formats>
 void AGGRenderHelper<Formats>::FillRoundRect(const Rect& rect, const Color& color, float radius) {
   begin();
-  agg::path_storage path = makeRoundRect(rect.left, rect.top, rect.right + 1.0, rect.bottom + 1.0, radius);
+  // What lies between the corners consists of whole pixels at the usual scales: only they are rasterised.
+  const int32_t corner = static_cast<int32_t>(std::ceil(radius));
+  const Rect middle{rect.left, rect.right, rect.top + corner, rect.bottom - corner};
+  const bool isSplit = m_scale == std::floor(m_scale) && !middle.isEmpty();
+  const Gap gap{static_cast<double>(middle.top), middle.bottom + 1.0};
+  agg::path_storage path = makeRoundRect(rect.left, rect.top, rect.right + 1.0, rect.bottom + 1.0, radius,
+                                         isSplit ? &gap : nullptr);
   add(path);
   RenderSolid(color);
+  const Rect visible = Rect::intersect(toDevice(middle), m_clip);
+  if (!isSplit || visible.isEmpty() || color.a == 0) return;
+  for (int y = visible.top; y <= visible.bottom; ++y)
+    m_solidRenderer.blend_hline(visible.left, y, visible.right, color, agg::cover_full);
 }
 
 template class AGGRenderHelper<AGGFormatsRGBA>;
 template class AGGRenderHelper<AGGFormatsGrey8>;
 
-// The two kinds of buffers
-// -------------------------------------------------------------------------------------------
+// The two kinds of buffers --------------------------------------------------------------------------------
 
 AGGRenderHelperRGBA::AGGRenderHelperRGBA(uint32_t* pixels, const Size& size, uint32_t stride, float scale)
     : AGGRenderHelper(reinterpret_cast<uint8_t*>(pixels), size, static_cast<int>(stride * sizeof *pixels),

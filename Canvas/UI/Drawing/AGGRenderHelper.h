@@ -73,8 +73,7 @@ class AGGRenderHelper : public noncopyable {
   void StrokeRoundRect(const Rect& rect, const Color& color, float radius, float width);
   void FillRoundRect(const Rect& rect, const Color& color, float radius);
 
-  // In two steps: the shape first, then its colour
-  // -----------------------------------------------------------
+  // In two steps: the shape first, then its colour --------------------------------------------------------
 
   void AddStrokedPolyline(const float* xs, const float* ys, uint32_t count, float width, float gamma);
   void AddPolygon(const float* xs, const float* ys, uint32_t count);
@@ -112,8 +111,8 @@ class AGGRenderHelper : public noncopyable {
 
   /// The exponent that the rasteriser's table was made for.
   float m_gamma = 1.0f;
-  /// Nothing lies inside the clip.
-  bool m_isClippedAway = false;
+  /// Of the last shape, in device pixels.
+  Rect m_clip;
 };
 
 extern template class AGGRenderHelper<AGGFormatsRGBA>;

@@ -36,7 +36,7 @@ class DrawContext : public noncopyable {
   explicit DrawContext(const String& name) : m_name(name) {}
   virtual ~DrawContext() = default;
 
-  // A paint begins with `resize` and ends with `flushRects` ----------------------------------------------
+  // A paint begins with `resize` and ends with `flushRects` -----------------------------------------------
 
   /// Gives the context a bitmap for `size` logical pixels at `scale` device pixels each, and a clip rectangle
   /// of all of it. A bitmap that fits is kept with its pixels; a new one is opaque black.
@@ -48,7 +48,7 @@ class DrawContext : public noncopyable {
   /// Makes the whole bitmap transparent black.
   virtual void clear() = 0;
 
-  // State ------------------------------------------------------------------------------------------------
+  // State -------------------------------------------------------------------------------------------------
 
   /// Where the frame lies in its native view.
   virtual Point getViewOffset() const = 0;
@@ -65,7 +65,7 @@ class DrawContext : public noncopyable {
   /// Device pixels for each logical one; 1 before the first `resize`.
   virtual float getBackingScale() const = 0;
 
-  // Shapes -----------------------------------------------------------------------------------------------
+  // Shapes ------------------------------------------------------------------------------------------------
 
   /// Fills the rectangle, or draws a frame one device pixel wide inside it.
   virtual void fillRect(const Rect& rect, int mode, uint32_t color, uint32_t alpha) = 0;
@@ -80,7 +80,7 @@ class DrawContext : public noncopyable {
   virtual void drawDottedLine(bool vertical, int position, int from, int to, uint32_t color, uint32_t alpha);
   virtual void setPixel(const Point& point, uint32_t color, uint32_t alpha) = 0;
 
-  // Text -------------------------------------------------------------------------------------------------
+  // Text --------------------------------------------------------------------------------------------------
 
   /// The line begins at the point, its upper left corner.
   virtual void drawText(Font& font, const Point& point, const String& text, uint32_t color,
@@ -91,7 +91,7 @@ class DrawContext : public noncopyable {
                               uint32_t color, uint32_t alpha, int horizontalAlignment,
                               int verticalAlignment) = 0;
 
-  // Pictures ---------------------------------------------------------------------------------------------
+  // Pictures ----------------------------------------------------------------------------------------------
 
   /// Draws the part `source` of the bitmap, in logical pixels of the bitmap's own scale, with its upper left
   /// corner at `destination`. It is resampled when that scale is not the context's.
@@ -119,7 +119,7 @@ class DrawContext : public noncopyable {
   /// Draws the variant for the context's scale, or else the one for 1.
   virtual void drawImageAt(Image& image, const Point& point, uint32_t alpha) = 0;
 
-  // The same for pictures that may be missing ------------------------------------------------------------
+  // The same for pictures that may be missing -------------------------------------------------------------
 
   void drawImage(const std::shared_ptr<Image>& image, const Point& point, uint32_t alpha);
   /// The part `source` of the picture, in logical pixels, from the variant that `drawImageAt` draws.

@@ -38,8 +38,7 @@ uint32_t withAlpha(uint32_t color, uint32_t alpha) {
 
 }  // namespace
 
-// A paint
-// -----------------------------------------------------------------------------------------------------------
+// A paint -------------------------------------------------------------------------------------------------
 
 void MemoryDrawContext::resize(const Size& size, float scale) {
   if (!m_bitmap || m_bitmap->getSize() != scaled(size, scale) || getBackingScale() != scale)
@@ -73,8 +72,7 @@ void MemoryDrawContext::clear() {
   fillRectOpaquePixels(pixels(), stride(), all, all, 0);
 }
 
-// State and coordinates
-// -----------------------------------------------------------------------------------------------
+// State and coordinates -----------------------------------------------------------------------------------
 
 void MemoryDrawContext::setClipRect(const Rect& rect) {
   m_clip = Rect::intersect(rect, Rect::fromSize(0, 0, m_size.width, m_size.height));
@@ -102,8 +100,7 @@ Rect MemoryDrawContext::unscaledClip() const {
   return m_bitmap ? Rect::intersect(m_clip, m_bitmap->getRect()) : Rect();
 }
 
-// Shapes
-// --------------------------------------------------------------------------------------------------------------
+// Shapes --------------------------------------------------------------------------------------------------
 
 void MemoryDrawContext::fillRect(const Rect& rect, int mode, uint32_t color, uint32_t alpha) {
   if (mode == kOutline)
@@ -181,8 +178,7 @@ void MemoryDrawContext::setPixel(const Point& point, uint32_t color, uint32_t al
   }
 }
 
-// Text
-// ----------------------------------------------------------------------------------------------------------------
+// Text ----------------------------------------------------------------------------------------------------
 
 void MemoryDrawContext::drawText(Font& font, const Point& point, const String& text, uint32_t color,
                                  uint32_t alpha) {
@@ -215,8 +211,7 @@ void MemoryDrawContext::drawTextEpilogue(const Rect& rect, const String& text) {
   fillRectPixels(pixels(), stride(), deviceClip(), area, nextHotDrawColor(), 255);
 }
 
-// Pictures
-// --------------------------------------------------------------------------------------------------------------
+// Pictures ------------------------------------------------------------------------------------------------
 
 /// Draws a part in logical pixels of a bitmap that has another scale than the context.
 template <typename Bitmap>

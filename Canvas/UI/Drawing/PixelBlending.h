@@ -1,5 +1,7 @@
 #pragma once
 
+#include <emmintrin.h>
+
 #include <algorithm>
 #include <cstdint>
 #include <cstring>
@@ -15,18 +17,11 @@ constexpr uint32_t kOpaque = 0xFF000000;
 constexpr uint32_t kRedBlue = 0x00FF00FF;
 constexpr uint32_t kGreen = 0x0000FF00;
 
-// One pixel
-// ---------------------------------------------------------------------------------------------------
+// One pixel -----------------------------------------------------------------------------------------------
 
-/// Rounds to the nearest integer, ties to the even one; for values up to 2^22.
+/// Rounds to the nearest integer, ties to the even one.
 inline int32_t roundToEven(float value) {
-  // Beyond 2^23 floats are whole numbers, so the addition rounds and leaves the integer in the lowest bits.
-  constexpr float kShift = 0x1.8p23f;
-  constexpr int32_t kShiftBits = 0x4B400000;
-  const float shifted = value + kShift;
-  int32_t bits;
-  std::memcpy(&bits, &shifted, sizeof bits);
-  return bits - kShiftBits;
+  return _mm_cvtss_si32(_mm_set_ss(value));
 }
 
 /// a * b / 255, rounded to the nearest integer.
@@ -79,8 +74,7 @@ inline void blendMaxAlpha(uint32_t& pixel, uint32_t color, uint32_t strength) {
   pixel = alpha | (strength >= 128 ? color & ~kOpaque : mix(pixel, color, 255 - weight, weight));
 }
 
-// Four pixels at once, in the compiler's vectors
-// ------------------------------------------------------------------
+// Four pixels at once, in SSE2 registers ------------------------------------------------------------------
 
 using Pixels = uint32_t __attribute__((vector_size(16)));
 /// Two channels of each pixel, with 16 bits of room.
@@ -95,6 +89,16 @@ inline Pixels load(const uint32_t* pixels) {
 }
 inline void store(uint32_t* pixels, Pixels values) {
   std::memcpy(pixels, &values, sizeof values);
+}
+
+/// The rest of a row: one to three pixels.
+inline Pixels load(const uint32_t* pixels, int32_t count) {
+  return Pixels{pixels[0], count > 1 ? pixels[1] : 0, count > 2 ? pixels[2] : 0, 0};
+}
+inline void store(uint32_t* pixels, Pixels values, int32_t count) {
+  pixels[0] = values[0];
+  if (count > 1) pixels[1] = values[1];
+  if (count > 2) pixels[2] = values[2];
 }
 
 inline Pixels broadcast(uint32_t value) {
@@ -121,9 +125,59 @@ inline Floats toFloats(Pixels values) {
 }
 
 inline Integers roundToEven(Floats values) {
-  constexpr float kShift = 0x1.8p23f;
-  constexpr int32_t kShiftBits = 0x4B400000;
-  return reinterpret_cast<Integers>(values + kShift) - kShiftBits;
+  return reinterpret_cast<Integers>(_mm_cvtps_epi32(values));
+}
+
+/// Whether a comparison holds for all pixels.
+inline bool allOf(Integers comparison) {
+  return _mm_movemask_epi8(reinterpret_cast<__m128i>(comparison)) == 0xFFFF;
+}
+
+/// Adds the channels, up to 255 each.
+inline Pixels addSaturated(Pixels a, Pixels b) {
+  return reinterpret_cast<Pixels>(_mm_adds_epu8(reinterpret_cast<__m128i>(a), reinterpret_cast<__m128i>(b)));
+}
+
+/// a * b / 65536.
+inline Channels multiplyHigh(Channels a, Channels b) {
+  return reinterpret_cast<Channels>(
+      _mm_mulhi_epu16(reinterpret_cast<__m128i>(a), reinterpret_cast<__m128i>(b)));
+}
+
+/// The channels of two neighbouring pixels.
+inline Channels channelsOfTwo(const uint32_t* pixels) {
+  const __m128i bytes = _mm_loadl_epi64(reinterpret_cast<const __m128i*>(pixels));
+  return reinterpret_cast<Channels>(_mm_unpacklo_epi8(bytes, _mm_setzero_si128()));
+}
+/// Of two such pairs the first pixels, and the second ones.
+inline Channels firstsOf(Channels a, Channels b) {
+  return reinterpret_cast<Channels>(
+      _mm_unpacklo_epi64(reinterpret_cast<__m128i>(a), reinterpret_cast<__m128i>(b)));
+}
+inline Channels secondsOf(Channels a, Channels b) {
+  return reinterpret_cast<Channels>(
+      _mm_unpackhi_epi64(reinterpret_cast<__m128i>(a), reinterpret_cast<__m128i>(b)));
+}
+/// The channels of one pixel, with 32 bits of room.
+inline Integers channelsOf(uint32_t pixel) {
+  const __m128i zero = _mm_setzero_si128(), bytes = _mm_cvtsi32_si128(static_cast<int>(pixel));
+  return reinterpret_cast<Integers>(_mm_unpacklo_epi16(_mm_unpacklo_epi8(bytes, zero), zero));
+}
+
+// Back from channels of 0 to 255.
+inline Pixels pixelsOf(Channels a, Channels b) {
+  return reinterpret_cast<Pixels>(
+      _mm_packus_epi16(reinterpret_cast<__m128i>(a), reinterpret_cast<__m128i>(b)));
+}
+inline Pixels pixelsOf(Integers a, Integers b, Integers c, Integers d) {
+  const auto pack = [](Integers x, Integers y) {
+    return reinterpret_cast<Channels>(
+        _mm_packs_epi32(reinterpret_cast<__m128i>(x), reinterpret_cast<__m128i>(y)));
+  };
+  return pixelsOf(pack(a, b), pack(c, d));
+}
+inline uint32_t pixelOf(Integers channels) {
+  return pixelsOf(channels, channels, channels, channels)[0];
 }
 
 inline Pixels scaleAlpha(Pixels a, Pixels b) {
@@ -131,7 +185,7 @@ inline Pixels scaleAlpha(Pixels a, Pixels b) {
   return reinterpret_cast<Pixels>((product + (product >> 8)) >> 8);
 }
 
-/// As `mix` above; the alpha of the result is undefined.
+/// As `mix` above; the alphas are mixed too.
 inline Pixels mix(Pixels pixels, Pixels colors, Channels pixelWeights, Channels colorWeights) {
   const Channels redBlue = (redBlueOf(pixels) * pixelWeights + redBlueOf(colors) * colorWeights + 128) >> 8;
   const Channels green =
@@ -140,10 +194,12 @@ inline Pixels mix(Pixels pixels, Pixels colors, Channels pixelWeights, Channels 
 }
 
 inline Pixels blendOpaque(Pixels pixels, Pixels colors, Pixels strengths) {
+  // A weight of 256 takes one of the two as it is, at the strengths 0 and 255.
+  const auto isNone = strengths == 0, isFull = strengths == 255;
   const Channels colorWeights = weights(strengths);
-  const Pixels mixed = mix(pixels, colors, 255 - colorWeights, colorWeights) | kOpaque;
-  const Pixels stored = strengths == 255 ? colors | kOpaque : mixed;
-  return strengths == 0 ? pixels : stored;
+  return mix(pixels, colors, 255 - colorWeights - reinterpret_cast<Channels>(isNone),
+             colorWeights - reinterpret_cast<Channels>(isFull)) |
+         (~reinterpret_cast<Pixels>(isNone) & kOpaque);
 }
 
 inline Pixels blendOver(Pixels pixels, Pixels colors, Pixels strengths) {
@@ -158,59 +214,65 @@ inline Pixels blendOver(Pixels pixels, Pixels colors, Pixels strengths) {
   return strengths == 0 ? pixels : stored;
 }
 
-inline bool areOpaque(Pixels pixels) {
-  return (pixels[0] & pixels[1] & pixels[2] & pixels[3]) >= kOpaque;
-}
-inline bool areTransparent(Pixels pixels) {
-  return (pixels[0] | pixels[1] | pixels[2] | pixels[3]) < 1u << 24;
+/// Sets a row of pixels.
+inline void fillRow(uint32_t* pixels, int32_t count, uint32_t color) {
+  constexpr int32_t kGroups = 8;
+  while (count > 0 && reinterpret_cast<uintptr_t>(pixels) % sizeof(Pixels) != 0) {
+    *pixels++ = color;
+    --count;
+  }
+  const Pixels four = broadcast(color);
+  for (; count >= 4 * kGroups; count -= 4 * kGroups, pixels += 4 * kGroups)
+    for (int32_t i = 0; i < kGroups; ++i) store(pixels + 4 * i, four);
+  std::fill_n(pixels, count, color);
 }
 
 /// Replaces pixels by what the function makes of them, four at a time.
 template <typename Function>
-void transformPixels(uint32_t* pixels, int32_t count, Function function) {
+void transformRow(uint32_t* pixels, int32_t count, Function function) {
   int32_t x = 0;
   for (; x + 4 <= count; x += 4) store(pixels + x, function(load(pixels + x)));
-  if (x == count) return;
-  uint32_t rest[4] = {};
-  std::copy(pixels + x, pixels + count, rest);
-  store(rest, function(load(rest)));
-  std::copy(rest, rest + (count - x), pixels + x);
+  if (x < count) store(pixels + x, function(load(pixels + x, count - x)), count - x);
 }
 
-/// The same with a pixel of a source for each. Where four pixels of the source are transparent, nothing
-/// changes.
-template <typename Function>
-void transformPixels(const uint32_t* source, uint32_t* pixels, int32_t count, Function function) {
+/// Draws a row of a picture: where it is transparent, nothing changes, and the functions tell the new pixels
+/// where it is opaque and elsewhere. They get four pixels of the picture and of what is below.
+template <typename WhereOpaque, typename Elsewhere>
+void drawRow(const uint32_t* picture, uint32_t* pixels, int32_t count, WhereOpaque whereOpaque,
+             Elsewhere elsewhere) {
+  constexpr int32_t kRun = 16;
+  const auto drawFour = [&](int32_t x) {
+    const Pixels from = load(picture + x);
+    if (!allOf(from >> 24 == 0)) store(pixels + x, elsewhere(from, load(pixels + x)));
+  };
   int32_t x = 0;
-  for (; x + 4 <= count; x += 4) {
-    const Pixels from = load(source + x);
-    if (!areTransparent(from)) store(pixels + x, function(from, load(pixels + x)));
+  // Most pixels lie in longer runs of one kind.
+  for (; x + kRun <= count; x += kRun) {
+    const Pixels a = load(picture + x), b = load(picture + x + 4), c = load(picture + x + 8),
+                 d = load(picture + x + 12);
+    if (allOf((a | b | c | d) >> 24 == 0)) continue;
+    if (allOf((a & b & c & d) >> 24 == 255)) {
+      store(pixels + x, whereOpaque(a, load(pixels + x)));
+      store(pixels + x + 4, whereOpaque(b, load(pixels + x + 4)));
+      store(pixels + x + 8, whereOpaque(c, load(pixels + x + 8)));
+      store(pixels + x + 12, whereOpaque(d, load(pixels + x + 12)));
+      continue;
+    }
+    for (int32_t i = 0; i < kRun; i += 4) drawFour(x + i);
   }
-  if (x == count) return;
-  uint32_t from[4] = {}, rest[4] = {};
-  std::copy(source + x, source + count, from);
-  std::copy(pixels + x, pixels + count, rest);
-  store(rest, function(load(from), load(rest)));
-  std::copy(rest, rest + (count - x), pixels + x);
+  for (; x + 4 <= count; x += 4) drawFour(x);
+  if (x < count)
+    store(pixels + x, elsewhere(load(picture + x, count - x), load(pixels + x, count - x)), count - x);
 }
 
-// One pixel, with a place for each of its channels
-// ----------------------------------------------------------------
+inline constexpr auto copyPicture = [](Pixels picture, Pixels) { return picture; };
 
-using ChannelBytes = uint8_t __attribute__((vector_size(4)));
-
-inline Integers channelsOf(uint32_t pixel) {
-  ChannelBytes bytes;
-  std::memcpy(&bytes, &pixel, sizeof bytes);
-  return __builtin_convertvector(bytes, Integers);
-}
-
-/// The channels are 0 to 255.
-inline uint32_t pixelOf(Integers channels) {
-  const ChannelBytes bytes = __builtin_convertvector(channels, ChannelBytes);
-  uint32_t pixel;
-  std::memcpy(&pixel, &bytes, sizeof pixel);
-  return pixel;
+/// Draws a row of a picture at a strength below 255 on pixels that become opaque.
+inline void drawFadedRow(const uint32_t* picture, uint32_t* pixels, int32_t count, uint32_t strength) {
+  const Pixels strengths = broadcast(strength);
+  drawRow(
+      picture, pixels, count, [=](Pixels from, Pixels to) { return blendOpaque(to, from, strengths); },
+      [=](Pixels from, Pixels to) { return blendOpaque(to, from, scaleAlpha(from >> 24, strengths)); });
 }
 
 }  // namespace UI::Blending

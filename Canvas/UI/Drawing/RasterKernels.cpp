@@ -20,24 +20,12 @@ const uint32_t* rowAt(const uint32_t* pixels, int32_t stride, int32_t x, int32_t
   return pixels + ptrdiff_t{stride} * y + x;
 }
 
-// Rectangles
-// --------------------------------------------------------------------------------------------------
+// Rectangles ----------------------------------------------------------------------------------------------
 
 template <typename Function>
 void transformRect(uint32_t* pixels, int32_t stride, const Rect& rect, Function function) {
   for (int32_t y = rect.top; y <= rect.bottom; ++y)
-    transformPixels(rowAt(pixels, stride, rect.left, y), rect.width(), function);
-}
-
-/// Exact for all products of two bytes.
-Channels divideBy255(Channels products) {
-  const Channels next = products + 1;
-  return (next + (next >> 8)) >> 8;
-}
-
-Channels addSaturated(Channels a, Channels b) {
-  const Channels sum = a + b;
-  return (sum | (0 - (sum >> 8))) & 0xFF;
+    transformRow(rowAt(pixels, stride, rect.left, y), rect.width(), function);
 }
 
 /// How much of the pixel stays below a colour of this strength. Together they reach 256, so that a light
@@ -47,19 +35,23 @@ uint32_t remainingWeight(uint32_t alpha) {
 }
 
 void blendRect(uint32_t* pixels, int32_t stride, const Rect& rect, uint32_t color, uint32_t alpha) {
-  const Channels weight = weights(broadcast(remainingWeight(alpha)));
-  const Channels strength = weights(broadcast(alpha));
-  const Channels redBlue = divideBy255(redBlueOf(broadcast(color)) * strength);
-  const Channels green = divideBy255(greenAlphaOf(broadcast(color)) * strength);
+  const auto part = [&](int shift) { return (color >> shift & 0xFF) * alpha / 255 << shift; };
+  const Pixels added = broadcast(kOpaque | part(16) | part(8) | part(0));
+  const uint32_t weight = remainingWeight(alpha);
+  if (weight == 255) {
+    transformRect(pixels, stride, rect, [=](Pixels pixel) { return addSaturated(pixel, added); });
+    return;
+  }
+  // Rounded up, this is precise enough to divide every product of the weight and a byte by 255.
+  const Channels factor = weights(broadcast((weight * 65536 + 254) / 255));
   transformRect(pixels, stride, rect, [=](Pixels pixel) {
-    const Channels newRedBlue = addSaturated(divideBy255(redBlueOf(pixel) * weight), redBlue);
-    const Channels newGreen = addSaturated(divideBy255(greenAlphaOf(pixel) * weight), green);
-    return reinterpret_cast<Pixels>(newRedBlue) | reinterpret_cast<Pixels>(newGreen) << 8 | kOpaque;
+    const Channels redBlue = multiplyHigh(redBlueOf(pixel), factor);
+    const Channels green = multiplyHigh(greenAlphaOf(pixel), factor);
+    return addSaturated(reinterpret_cast<Pixels>(redBlue) | reinterpret_cast<Pixels>(green) << 8, added);
   });
 }
 
-// Pictures
-// ----------------------------------------------------------------------------------------------------
+// Pictures ------------------------------------------------------------------------------------------------
 
 /// A blit whose rectangles have been cut to both buffers.
 struct Blit {
@@ -100,19 +92,11 @@ struct Blit {
       for (int32_t x = 0; x < width; ++x) function(from[x], to[x]);
     });
   }
-
-  /// The function gets four pixels of the source and of the destination, and answers with the new ones.
-  template <typename Function>
-  void transform(Function function) const {
-    forEachRow([&](const uint32_t* from, uint32_t* to) { transformPixels(from, to, width, function); });
-  }
 };
 
 /// Below the full strength all blits do the same: the source's alpha counts, whatever the mode.
 void blendAtAlpha(const Blit& blit, uint32_t alpha) {
-  blit.transform([strength = broadcast(alpha)](Pixels source, Pixels destination) {
-    return blendOpaque(destination, source, scaleAlpha(source >> 24, strength));
-  });
+  blit.forEachRow([&](const uint32_t* from, uint32_t* to) { drawFadedRow(from, to, blit.width, alpha); });
 }
 
 void blendWithDither(const Blit& blit) {
@@ -153,7 +137,7 @@ void fillRectOpaquePixels(uint32_t* pixels, int32_t stride, const Rect& clip, co
   const Rect visible = Rect::intersect(clip, rect);
   if (visible.isEmpty()) return;
   for (int32_t y = visible.top; y <= visible.bottom; ++y)
-    std::fill_n(rowAt(pixels, stride, visible.left, y), visible.width(), color);
+    fillRow(rowAt(pixels, stride, visible.left, y), visible.width(), color);
 }
 
 void frameRectPixels(uint32_t* pixels, int32_t stride, const Rect& clip, const Rect& rect, uint32_t color,
@@ -189,7 +173,10 @@ void blendPixels(uint8_t mode, const uint32_t* source, int32_t sourceStride, con
   } else if (mode == kBlitOpaque) {
     blit.copy();
   } else {
-    blit.transform([](Pixels from, Pixels to) { return blendOpaque(to, from, from >> 24); });
+    blit.forEachRow([&](const uint32_t* from, uint32_t* to) {
+      drawRow(from, to, blit.width, copyPicture,
+              [](Pixels picture, Pixels below) { return blendOpaque(below, picture, picture >> 24); });
+    });
   }
 }
 
@@ -221,11 +208,13 @@ void blendPixelsDithered(uint8_t mode, const uint32_t* source, int32_t sourceStr
 void composePixelsOver(const uint32_t* source, int32_t sourceStride, const Rect& sourceRect,
                        uint32_t* destination, int32_t destinationStride, const Point& point) {
   const Blit blit(source, sourceStride, sourceRect, destination, destinationStride, point);
-  blit.transform([](Pixels from, Pixels to) { return blendOver(to, from, from >> 24); });
+  blit.forEachRow([&](const uint32_t* from, uint32_t* to) {
+    drawRow(from, to, blit.width, copyPicture,
+            [](Pixels picture, Pixels below) { return blendOver(below, picture, picture >> 24); });
+  });
 }
 
-// Whole bitmaps
-// -------------------------------------------------------------------------------------------------
+// Whole bitmaps -------------------------------------------------------------------------------------------
 
 namespace {
 

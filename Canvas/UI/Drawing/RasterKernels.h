@@ -15,8 +15,7 @@
 /// results are exact to the bit: stored pictures and tests compare them. Any thread.
 namespace UI {
 
-// Rectangles; the clip lies inside the buffer
-// ----------------------------------------------------------------
+// Rectangles; the clip lies inside the buffer -------------------------------------------------------------
 
 /// `color` has an alpha byte of 255. Leaves the pixels opaque, also at alpha 0.
 void fillRectPixels(uint32_t* pixels, int32_t stride, const Rect& clip, const Rect& rect, uint32_t color,
@@ -27,8 +26,7 @@ void fillRectOpaquePixels(uint32_t* pixels, int32_t stride, const Rect& clip, co
 void frameRectPixels(uint32_t* pixels, int32_t stride, const Rect& clip, const Rect& rect, uint32_t color,
                      uint32_t alpha);
 
-// Pictures: from one buffer to another, which must not overlap it
-// --------------------------------------------
+// Pictures: from one buffer to another, which must not overlap it -----------------------------------------
 
 /// What the alpha of the source pixels means.
 enum BlitMode : uint8_t {
