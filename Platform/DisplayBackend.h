@@ -41,6 +41,8 @@ struct SurfaceInput {
   uint32_t surface = 0;
   DesktopEvent::Kind kind = DesktopEvent::Kind::MouseMove;
   unsigned modifiers = 0;
+  /// As the display itself has them.
+  unsigned nativeModifiers = 0;
   /// In the surface and on the screen.
   int x = 0;
   int y = 0;

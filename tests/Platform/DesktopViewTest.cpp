@@ -36,7 +36,7 @@ struct Embedded : testing::Test {
   std::string keysOfHost() {
     std::string keys;
     for (const auto& key : desktop.keysOfHost(host)) {
-      keys += key.kind == DesktopEvent::Kind::KeyDown ? "+" : "-";
+      keys += key.kind == DesktopEvent::Kind::KeyDown ? '+' : '-';
       keys += char(key.character);
     }
     return keys;

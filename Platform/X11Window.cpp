@@ -1,0 +1,734 @@
+#include "Platform/X11Window.h"
+
+#include <sys/mman.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "Platform/DesktopWindow.h"
+#include "Platform/EventQueue.h"
+
+namespace Platform {
+namespace {
+
+using Kind = DesktopEvent::Kind;
+
+constexpr uint32_t kEvents = XCB_EVENT_MASK_EXPOSURE | XCB_EVENT_MASK_STRUCTURE_NOTIFY |
+                             XCB_EVENT_MASK_BUTTON_PRESS | XCB_EVENT_MASK_BUTTON_RELEASE |
+                             XCB_EVENT_MASK_POINTER_MOTION | XCB_EVENT_MASK_ENTER_WINDOW |
+                             XCB_EVENT_MASK_LEAVE_WINDOW | XCB_EVENT_MASK_FOCUS_CHANGE |
+                             XCB_EVENT_MASK_PROPERTY_CHANGE | XCB_EVENT_MASK_VISIBILITY_CHANGE;
+constexpr uint32_t kKeyEvents = XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE;
+
+/// Numbers of the protocol between programs and window managers.
+constexpr uint32_t kDragVersion = 5;
+constexpr uint32_t kStateRemove = 0, kStateAdd = 1;
+constexpr uint32_t kIconic = 3;
+constexpr uint32_t kFromApplication = 1;
+constexpr xcb_window_t kFocusFollowsPointer = XCB_INPUT_FOCUS_POINTER_ROOT;
+
+constexpr uint32_t kButtonMasks = XCB_BUTTON_MASK_1 | XCB_BUTTON_MASK_2 | XCB_BUTTON_MASK_3;
+
+MouseButton heldButton(unsigned state) {
+  return state & XCB_BUTTON_MASK_1   ? MouseButton::Left
+         : state & XCB_BUTTON_MASK_3 ? MouseButton::Right
+         : state & XCB_BUTTON_MASK_2 ? MouseButton::Middle
+                                     : MouseButton::Left;
+}
+
+/// Button, move, crossing and key events have these in common.
+template <class Event>
+SurfaceInput describe(const Event& event, xcb_window_t id) {
+  SurfaceInput input;
+  input.surface = id;
+  input.modifiers = X11Keyboard::modifiers(event.state);
+  input.nativeModifiers = event.state;
+  input.x = event.event_x;
+  input.y = event.event_y;
+  input.screenX = event.root_x;
+  input.screenY = event.root_y;
+  input.time = event.time;
+  return input;
+}
+
+}  // namespace
+
+// Display and pixels --------------------------------------------------------------------------------------
+
+X11Display::X11Display(std::shared_ptr<X11Connection> opened)
+    : connection(std::move(opened)),
+      selection(connection),
+      keyboard(connection),
+      cursors(connection),
+      screens(connection) {
+  const auto* extension = xcb_get_extension_data(*connection, &xcb_shm_id);
+  if (!extension || !extension->present) return;
+  const X11Reply<xcb_shm_query_version_reply_t> version(
+      xcb_shm_query_version_reply(*connection, xcb_shm_query_version(*connection), nullptr));
+  hasSharedMemory = version && (version->major_version > 1 || version->minor_version >= 2);
+}
+
+X11Window* X11Display::find(xcb_window_t id) const {
+  const auto found = windows.find(id);
+  return found != windows.end() ? found->second : nullptr;
+}
+
+std::unique_ptr<X11SharedPixels> X11SharedPixels::create(std::shared_ptr<X11Connection> connection, int width,
+                                                         int height) {
+  const size_t bytes = size_t(width) * size_t(height) * sizeof(uint32_t);
+  const int file = memfd_create("window", MFD_CLOEXEC);
+  if (file < 0) return nullptr;
+  if (ftruncate(file, off_t(bytes)) < 0) {
+    ::close(file);
+    return nullptr;
+  }
+  void* memory = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
+  if (memory == MAP_FAILED) {
+    ::close(file);
+    return nullptr;
+  }
+  std::unique_ptr<X11SharedPixels> shared(new X11SharedPixels);
+  shared->m_pixels = static_cast<uint32_t*>(memory);
+  shared->m_width = width;
+  shared->m_height = height;
+  const xcb_shm_seg_t segment = xcb_generate_id(*connection);
+  // The library closes the file.
+  const auto cookie = xcb_shm_attach_fd_checked(*connection, segment, file, true);
+  const X11Reply<xcb_generic_error_t> error(xcb_request_check(*connection, cookie));
+  shared->m_connection = std::move(connection);
+  if (error) return nullptr;
+  shared->m_segment = segment;
+  return shared;
+}
+
+X11SharedPixels::~X11SharedPixels() {
+  if (m_segment) xcb_shm_detach(*m_connection, m_segment);
+  munmap(m_pixels, size_t(m_width) * size_t(m_height) * sizeof(uint32_t));
+}
+
+// Making and removing -------------------------------------------------------------------------------------
+
+X11Window::X11Window(std::shared_ptr<X11Display> display, const SurfaceRequest& request,
+                     SurfaceClient& client)
+    : m_display(std::move(display)), m_client(&client), m_parent(request.parent), m_frame(request.frame) {
+  create(request);
+}
+
+X11Window::X11Window(std::shared_ptr<X11Display> display, xcb_window_t foreign)
+    : m_display(std::move(display)), m_id(server().frameOf(foreign).isEmpty() ? 0 : foreign) {}
+
+X11Window::~X11Window() {
+  if (!m_client) return;
+  if (m_reading) xcb_discard_reply(server(), m_reading->sequence);
+  if (!m_id) return;
+  m_display->windows.erase(m_id);
+  stopBeingProxy();
+  m_memory.reset();
+  xcb_free_gc(server(), m_context);
+  xcb_destroy_window(server(), m_id);
+}
+
+void X11Window::create(const SurfaceRequest& request) {
+  X11Connection& display = server();
+  const xcb_window_t id = xcb_generate_id(display);
+  const xcb_window_t parent = isEmbedded() ? m_parent : display.root();
+  m_isPopup = request.isPopup;
+  // No background: the server would flash it before every drawing. The picture stays where it is when the
+  // size changes. A border and colours of its own, or a translucent host would pass on its kind of pixels.
+  const uint32_t values[] = {
+      XCB_BACK_PIXMAP_NONE, 0, XCB_GRAVITY_NORTH_WEST, m_isPopup, kEvents | (isEmbedded() ? 0 : kKeyEvents),
+      display.colormap()};
+  const auto cookie = xcb_create_window_checked(
+      display, display.depth(), id, parent, int16_t(m_frame.x), int16_t(m_frame.y), uint16_t(m_frame.width),
+      uint16_t(m_frame.height), 0, XCB_WINDOW_CLASS_INPUT_OUTPUT, display.visual(),
+      XCB_CW_BACK_PIXMAP | XCB_CW_BORDER_PIXEL | XCB_CW_BIT_GRAVITY | XCB_CW_OVERRIDE_REDIRECT |
+          XCB_CW_EVENT_MASK | XCB_CW_COLORMAP,
+      values);
+  const X11Reply<xcb_generic_error_t> error(xcb_request_check(display, cookie));
+  // With a dead server every request claims success.
+  if (error || !display.isAlive()) return;
+  m_id = id;
+  m_display->windows[id] = this;
+  m_context = xcb_generate_id(display);
+  xcb_create_gc(display, m_context, m_id, 0, nullptr);
+  announce(request.style);
+}
+
+/// Tells hosts and window managers what this is.
+void X11Window::announce(unsigned style) {
+  X11Connection& display = server();
+  if (isEmbedded()) {
+    constexpr uint32_t kVersion = 0, kMapped = 1;
+    const xcb_atom_t info = display.atom("_XEMBED_INFO");
+    display.setNumbers(m_id, info, info, {kVersion, kMapped});
+    return;
+  }
+  // Without it a press on the close button would cut the whole connection.
+  display.setNumbers(m_id, display.atom("WM_PROTOCOLS"), XCB_ATOM_ATOM, {display.atom("WM_DELETE_WINDOW")});
+  display.setNumbers(m_id, display.atom("_NET_WM_PID"), XCB_ATOM_CARDINAL, {uint32_t(getpid())});
+  const char* type = style & kUtility ? "_NET_WM_WINDOW_TYPE_UTILITY" : "_NET_WM_WINDOW_TYPE_NORMAL";
+  display.setNumbers(m_id, display.atom("_NET_WM_WINDOW_TYPE"), XCB_ATOM_ATOM, {display.atom(type)});
+  setStyle(style);
+}
+
+void X11Window::forget() {
+  if (!m_id) return;
+  m_display->windows.erase(m_id);
+  // Numbers are used again, so this one must not be touched any more.
+  m_id = 0;
+  m_hasFocus = false;
+  m_memory.reset();
+  m_client->removed();
+}
+
+// Place ---------------------------------------------------------------------------------------------------
+
+void X11Window::configure(uint16_t what, const std::vector<uint32_t>& values) {
+  if (m_id) xcb_configure_window(server(), m_id, what, values.data());
+}
+
+void X11Window::place(const PixelRect& frame) {
+  if (!m_id) return;
+  m_frame = frame;
+  if (!isEmbedded()) setSizeLimits(m_limits[0], m_limits[1], m_limits[2], m_limits[3]);
+  const uint32_t values[] = {uint32_t(frame.x), uint32_t(frame.y), uint32_t(std::max(frame.width, 1)),
+                             uint32_t(std::max(frame.height, 1))};
+  const auto cookie = xcb_configure_window(
+      server(), m_id,
+      XCB_CONFIG_WINDOW_X | XCB_CONFIG_WINDOW_Y | XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT, values);
+  m_lastPlacing = uint16_t(cookie.sequence);
+}
+
+PixelRect X11Window::screenFrame() const {
+  return m_id ? server().frameOf(m_id) : PixelRect{};
+}
+
+void X11Window::tellPlace() {
+  m_isPlaceChanged = false;
+  if (!m_id) return;
+  PixelRect frame = m_frame;
+  // Real events count from the window manager's frame, sent ones from the screen.
+  if (!isEmbedded()) frame = screenFrame();
+  if (frame.isEmpty()) return;
+  m_frame = frame;
+  m_client->placed(frame);
+}
+
+void X11Window::show() {
+  if (!m_id || std::exchange(m_isShown, true)) return;
+  xcb_map_window(server(), m_id);
+  if (m_acceptsDrags) becomeProxy();
+}
+
+void X11Window::hide() {
+  if (!m_id || !std::exchange(m_isShown, false)) return;
+  xcb_unmap_window(server(), m_id);
+  if (isEmbedded() || m_isPopup) return;
+  // The window manager must hear it too, or it keeps an icon.
+  xcb_unmap_notify_event_t event{};
+  event.response_type = XCB_UNMAP_NOTIFY;
+  event.event = server().root();
+  event.window = m_id;
+  xcb_send_event(server(), false, server().root(),
+                 XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
+                 reinterpret_cast<const char*>(&event));
+}
+
+// Drawing -------------------------------------------------------------------------------------------------
+
+void X11Window::put(const PixelBuffer& picture, const std::vector<PixelRect>& parts) {
+  if (!m_id) return;
+  const bool fits = m_memory && m_memory->width() == m_frame.width && m_memory->height() == m_frame.height;
+  if (m_display->hasSharedMemory && !fits) {
+    waitUntilRead();
+    m_memory = X11SharedPixels::create(m_display->connection, m_frame.width, m_frame.height);
+    if (!m_memory) m_display->hasSharedMemory = false;
+  }
+  if (m_memory) {
+    putShared(picture, parts);
+    return;
+  }
+  for (const PixelRect& part : parts) putCopied(picture, part);
+}
+
+/// The server reads the pixels some time later. Writing over them before would show parts of two pictures.
+void X11Window::waitUntilRead() {
+  if (!m_reading) return;
+  X11Reply<xcb_get_input_focus_reply_t>(xcb_get_input_focus_reply(server(), *m_reading, nullptr));
+  m_reading.reset();
+}
+
+void X11Window::putShared(const PixelBuffer& picture, const std::vector<PixelRect>& parts) {
+  waitUntilRead();
+  const int width = m_memory->width();
+  const int height = m_memory->height();
+  for (const PixelRect& wanted : parts) {
+    const PixelRect part = intersect(wanted, {0, 0, width, height});
+    if (part.isEmpty()) continue;
+    for (int y = part.y; y < part.bottom(); ++y) {
+      std::copy_n(picture.pixels + size_t(y) * picture.stride + part.x, part.width,
+                  m_memory->pixels() + size_t(y) * width + part.x);
+    }
+    xcb_shm_put_image(server(), m_id, m_context, uint16_t(width), uint16_t(height), uint16_t(part.x),
+                      uint16_t(part.y), uint16_t(part.width), uint16_t(part.height), int16_t(part.x),
+                      int16_t(part.y), server().depth(), XCB_IMAGE_FORMAT_Z_PIXMAP, false,
+                      m_memory->segment(), 0);
+  }
+  // Any question will do: requests are answered in order.
+  m_reading = xcb_get_input_focus(server());
+}
+
+/// In strips that fit into a request.
+void X11Window::putCopied(const PixelBuffer& picture, const PixelRect& part) {
+  const size_t most = size_t(xcb_get_maximum_request_length(server())) * 4 - 256;
+  const int rows = std::max(1, int(most / (size_t(part.width) * sizeof(uint32_t))));
+  std::vector<uint32_t> strip;
+  for (int y = part.y; y < part.bottom(); y += rows) {
+    const int height = std::min(rows, part.bottom() - y);
+    strip.clear();
+    for (int row = y; row < y + height; ++row) {
+      const uint32_t* begin = picture.pixels + size_t(row) * picture.stride + part.x;
+      strip.insert(strip.end(), begin, begin + part.width);
+    }
+    xcb_put_image(server(), XCB_IMAGE_FORMAT_Z_PIXMAP, m_id, m_context, uint16_t(part.width),
+                  uint16_t(height), int16_t(part.x), int16_t(y), 0, server().depth(),
+                  uint32_t(strip.size() * sizeof strip[0]), reinterpret_cast<const uint8_t*>(strip.data()));
+  }
+}
+
+void X11Window::fill(uint32_t colour, const std::vector<PixelRect>& parts) {
+  if (!m_id) return;
+  const uint32_t pixel = colour & 0xFFFFFF;
+  xcb_change_gc(server(), m_context, XCB_GC_FOREGROUND, &pixel);
+  std::vector<xcb_rectangle_t> rectangles;
+  for (const PixelRect& part : parts) {
+    rectangles.push_back({int16_t(part.x), int16_t(part.y), uint16_t(part.width), uint16_t(part.height)});
+  }
+  xcb_poly_fill_rectangle(server(), m_id, m_context, uint32_t(rectangles.size()), rectangles.data());
+}
+
+void X11Window::setCursor(const DesktopCursor& cursor) {
+  if (!m_id) return;
+  const uint32_t native = m_display->cursors.find(cursor);
+  xcb_change_window_attributes(server(), m_id, XCB_CW_CURSOR, &native);
+}
+
+// Keyboard and focus --------------------------------------------------------------------------------------
+
+/// The server sends a key to the window under the pointer when that lies inside the one with the focus. So an
+/// embedded window asks for keys only while it has the focus, or the resting mouse would take the host's
+/// shortcuts.
+void X11Window::selectEvents(bool withKeys) {
+  const uint32_t events = kEvents | (withKeys || !isEmbedded() ? kKeyEvents : 0);
+  xcb_change_window_attributes(server(), m_id, XCB_CW_EVENT_MASK, &events);
+}
+
+void X11Window::takeFocus(uint32_t time) {
+  if (!m_id || m_hasFocus || m_isPopup) return;
+  const xcb_window_t before = server().focus();
+  if (before == m_id) return;
+  selectEvents(true);
+  // With the event's own time a newer wish of the host wins.
+  xcb_set_input_focus(server(), XCB_INPUT_FOCUS_PARENT, m_id, time);
+  if (server().focus() == m_id) {
+    m_focusBefore = before;
+  } else {
+    selectEvents(false);
+  }
+}
+
+void X11Window::returnFocus() {
+  // What the server does by itself would leave the keyboard with the host's empty container, which listens to
+  // nothing.
+  if (!m_id || !isEmbedded() || server().focus() != m_id) return;
+  if (m_focusBefore == kFocusFollowsPointer || !server().frameOf(m_focusBefore).isEmpty()) {
+    xcb_set_input_focus(server(), XCB_INPUT_FOCUS_PARENT, m_focusBefore, XCB_CURRENT_TIME);
+  } else if (const xcb_window_t host = server().topLevelOf(m_parent)) {
+    xcb_set_input_focus(server(), XCB_INPUT_FOCUS_PARENT, host, XCB_CURRENT_TIME);
+  }
+}
+
+void X11Window::handleFocus(const xcb_focus_in_event_t& event, bool isIn) {
+  // A menu's grab looks like a loss of the focus and is none; nor is the pointer inside the host's window a
+  // gain.
+  const bool isGrab = event.mode == XCB_NOTIFY_MODE_GRAB || event.mode == XCB_NOTIFY_MODE_UNGRAB;
+  if (isGrab || event.detail == XCB_NOTIFY_DETAIL_POINTER || event.detail == XCB_NOTIFY_DETAIL_POINTER_ROOT ||
+      event.detail == XCB_NOTIFY_DETAIL_NONE) {
+    return;
+  }
+  if (!isIn) {
+    selectEvents(false);
+    m_display->keyboard.forgetHeldKeys();
+  }
+  if (std::exchange(m_hasFocus, isIn) != isIn) m_client->focusChanged(isIn);
+}
+
+void X11Window::handleKey(const xcb_key_press_event_t& event, bool isPress) {
+  SurfaceInput input = describe(event, m_id);
+  input.kind = isPress ? Kind::KeyDown : Kind::KeyUp;
+  input.scanCode = event.detail;
+  input.wasSent = event.response_type & 0x80;
+  m_display->keyboard.describe(event, isPress, input);
+  EventQueue::main().add(std::move(input));
+}
+
+void X11Window::passKeyOn(const SurfaceInput& key) {
+  const xcb_window_t host = m_id ? server().topLevelOf(m_parent) : 0;
+  if (!host) return;
+  xcb_key_press_event_t event{};
+  event.response_type = key.kind == Kind::KeyDown ? XCB_KEY_PRESS : XCB_KEY_RELEASE;
+  event.detail = xcb_keycode_t(key.scanCode);
+  event.time = key.time;
+  event.root = server().root();
+  event.event = host;
+  event.root_x = int16_t(key.screenX);
+  event.root_y = int16_t(key.screenY);
+  event.state = uint16_t(key.nativeModifiers);
+  event.same_screen = true;
+  // No mask: to the program that made the window. Some hosts get nothing with one.
+  xcb_send_event(server(), false, host, 0, reinterpret_cast<const char*>(&event));
+}
+
+bool X11Window::grabInput() {
+  if (!m_id) return false;
+  constexpr uint16_t kMouse = XCB_EVENT_MASK_BUTTON_PRESS | XCB_EVENT_MASK_BUTTON_RELEASE |
+                              XCB_EVENT_MASK_POINTER_MOTION | XCB_EVENT_MASK_ENTER_WINDOW |
+                              XCB_EVENT_MASK_LEAVE_WINDOW;
+  const auto mouse = xcb_grab_pointer(server(), true, m_id, kMouse, XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC,
+                                      XCB_NONE, XCB_NONE, XCB_CURRENT_TIME);
+  const auto keys =
+      xcb_grab_keyboard(server(), true, m_id, XCB_CURRENT_TIME, XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
+  const X11Reply<xcb_grab_pointer_reply_t> hasMouse(xcb_grab_pointer_reply(server(), mouse, nullptr));
+  const X11Reply<xcb_grab_keyboard_reply_t> hasKeys(xcb_grab_keyboard_reply(server(), keys, nullptr));
+  if (hasMouse && hasMouse->status == XCB_GRAB_STATUS_SUCCESS && hasKeys &&
+      hasKeys->status == XCB_GRAB_STATUS_SUCCESS) {
+    return true;
+  }
+  releaseInput();
+  return false;
+}
+
+void X11Window::releaseInput() {
+  xcb_ungrab_pointer(server(), XCB_CURRENT_TIME);
+  xcb_ungrab_keyboard(server(), XCB_CURRENT_TIME);
+}
+
+// Events --------------------------------------------------------------------------------------------------
+
+void X11Window::handle(const X11Event& event) {
+  switch (typeOf(event)) {
+    case XCB_EXPOSE: {
+      const auto& part = as<xcb_expose_event_t>(event);
+      m_client->exposed({part.x, part.y, part.width, part.height});
+      break;
+    }
+    case XCB_CONFIGURE_NOTIFY: {
+      const auto& place = as<xcb_configure_notify_event_t>(event);
+      // One from before our own latest wish would turn that back.
+      if (place.window != m_id || int16_t(place.sequence - m_lastPlacing) < 0) break;
+      m_frame = {place.x, place.y, place.width, place.height};
+      m_isPlaceChanged = true;
+      break;
+    }
+    case XCB_DESTROY_NOTIFY:
+      if (as<xcb_destroy_notify_event_t>(event).window == m_id) forget();
+      break;
+    case XCB_REPARENT_NOTIFY:
+      if (isEmbedded() && as<xcb_reparent_notify_event_t>(event).window == m_id) {
+        m_parent = as<xcb_reparent_notify_event_t>(event).parent;
+        if (m_acceptsDrags) becomeProxy();
+      }
+      break;
+    case XCB_VISIBILITY_NOTIFY:
+      if (as<xcb_visibility_notify_event_t>(event).state != XCB_VISIBILITY_UNOBSCURED) raisePopups();
+      break;
+    case XCB_PROPERTY_NOTIFY: {
+      const xcb_atom_t name = as<xcb_property_notify_event_t>(event).atom;
+      if (!isEmbedded() && (name == server().atom("_NET_WM_STATE") || name == server().atom("WM_STATE") ||
+                            name == server().atom("_NET_FRAME_EXTENTS"))) {
+        m_client->stateChanged();
+      }
+      break;
+    }
+    case XCB_BUTTON_PRESS:
+    case XCB_BUTTON_RELEASE:
+      handleButton(as<xcb_button_press_event_t>(event), typeOf(event) == XCB_BUTTON_PRESS);
+      break;
+    case XCB_MOTION_NOTIFY:
+      handleMove(as<xcb_motion_notify_event_t>(event));
+      break;
+    case XCB_ENTER_NOTIFY:
+    case XCB_LEAVE_NOTIFY:
+      handleCrossing(as<xcb_enter_notify_event_t>(event), typeOf(event) == XCB_ENTER_NOTIFY);
+      break;
+    case XCB_KEY_PRESS:
+    case XCB_KEY_RELEASE:
+      handleKey(as<xcb_key_press_event_t>(event), typeOf(event) == XCB_KEY_PRESS);
+      break;
+    case XCB_FOCUS_IN:
+    case XCB_FOCUS_OUT:
+      handleFocus(as<xcb_focus_in_event_t>(event), typeOf(event) == XCB_FOCUS_IN);
+      break;
+    case XCB_CLIENT_MESSAGE:
+      handleMessage(as<xcb_client_message_event_t>(event));
+      break;
+  }
+}
+
+/// A host that comes to the front must not cover an open menu. Only the newest popup looks after that, since
+/// the others may lie under it, and not for ever, since others may want the same.
+void X11Window::raisePopups() {
+  constexpr int kMostRaises = 20;
+  std::vector<X11Window*> popups;
+  for (const auto& [id, window] : m_display->windows) {
+    if (window->m_isPopup && window->m_isShown) popups.push_back(window);
+  }
+  if (popups.empty() || popups.back() != this || ++m_raises > kMostRaises) return;
+  for (X11Window* popup : popups) popup->raise();
+}
+
+void X11Window::handleButton(const xcb_button_press_event_t& event, bool isPress) {
+  SurfaceInput input = describe(event, m_id);
+  constexpr int kWheelUp = 4, kWheelDown = 5, kWheelLeft = 6, kWheelRight = 7;
+  switch (event.detail) {
+    case XCB_BUTTON_INDEX_1:
+      input.button = MouseButton::Left;
+      break;
+    case XCB_BUTTON_INDEX_2:
+      input.button = MouseButton::Middle;
+      break;
+    case XCB_BUTTON_INDEX_3:
+      input.button = MouseButton::Right;
+      break;
+    case kWheelUp:
+    case kWheelDown:
+    case kWheelLeft:
+    case kWheelRight:
+      // Each notch is a press and a release.
+      if (!isPress) return;
+      input.kind = Kind::Wheel;
+      input.deltaY = event.detail == kWheelUp ? 1 : event.detail == kWheelDown ? -1 : 0;
+      input.deltaX = event.detail == kWheelLeft ? 1 : event.detail == kWheelRight ? -1 : 0;
+      EventQueue::main().add(std::move(input));
+      return;
+    default:
+      return;
+  }
+  input.kind = isPress ? Kind::MouseDown : Kind::MouseUp;
+  EventQueue::main().add(std::move(input));
+}
+
+void X11Window::handleMove(const xcb_motion_notify_event_t& event) {
+  SurfaceInput input = describe(event, m_id);
+  input.isDragging = event.state & kButtonMasks;
+  input.button = heldButton(event.state);
+  EventQueue::main().add(std::move(input));
+}
+
+void X11Window::handleCrossing(const xcb_enter_notify_event_t& event, bool isEnter) {
+  // Those that a grab causes are no movement, nor is the way to and from a field that lies over the view.
+  if (event.mode != XCB_NOTIFY_MODE_NORMAL || event.detail == XCB_NOTIFY_DETAIL_INFERIOR) return;
+  if (isEnter && m_acceptsDrags) becomeProxy();
+  SurfaceInput input = describe(event, m_id);
+  input.kind = isEnter ? Kind::MouseEnter : Kind::MouseExit;
+  EventQueue::main().add(std::move(input));
+}
+
+void X11Window::handleMessage(const xcb_client_message_event_t& event) {
+  if (event.type != server().atom("WM_PROTOCOLS") || event.format != 32) return;
+  if (event.data.data32[0] == server().atom("WM_DELETE_WINDOW")) m_client->closeRequested();
+}
+
+// Drags ---------------------------------------------------------------------------------------------------
+
+void X11Window::acceptDrags(bool accept) {
+  if (!m_id) return;
+  m_acceptsDrags = accept;
+  const xcb_atom_t aware = server().atom("XdndAware");
+  if (accept) {
+    server().setNumbers(m_id, aware, XCB_ATOM_ATOM, {kDragVersion});
+    becomeProxy();
+  } else {
+    xcb_delete_property(server(), m_id, aware);
+    stopBeingProxy();
+  }
+}
+
+/// Those who drag ask the host's outermost window only. So that one must name this as the one to talk to.
+void X11Window::becomeProxy() {
+  if (!isEmbedded() || !m_id) return;
+  const xcb_atom_t proxy = server().atom("XdndProxy");
+  const xcb_window_t host = server().topLevelOf(m_parent);
+  if (host != m_proxied) stopBeingProxy();
+  if (!host || m_display->find(host)) return;
+  const auto named = server().numbers(host, proxy);
+  if (named == std::vector<uint32_t>{m_id}) return;
+  // Another editor in the same window was first. One that died doesn't count: a living one names itself.
+  if (!named.empty() && server().numbers(named[0], proxy) == named) return;
+  // A proxy counts only when it names itself, too.
+  server().setNumbers(m_id, proxy, XCB_ATOM_WINDOW, {m_id});
+  server().setNumbers(host, proxy, XCB_ATOM_WINDOW, {m_id});
+  m_proxied = host;
+}
+
+void X11Window::stopBeingProxy() {
+  const xcb_window_t host = std::exchange(m_proxied, 0);
+  const xcb_atom_t proxy = server().atom("XdndProxy");
+  if (host && server().numbers(host, proxy) == std::vector<uint32_t>{m_id})
+    xcb_delete_property(server(), host, proxy);
+}
+
+// Windows on the desktop ----------------------------------------------------------------------------------
+
+std::optional<Surface::Borders> X11Window::borders() const {
+  if (!m_id) return {};
+  const auto sizes = server().numbers(m_id, server().atom("_NET_FRAME_EXTENTS"));
+  if (sizes.size() != 4) return {};
+  return Borders{int(sizes[0]), int(sizes[1]), int(sizes[2]), int(sizes[3])};
+}
+
+void X11Window::raise() {
+  configure(XCB_CONFIG_WINDOW_STACK_MODE, {XCB_STACK_MODE_ABOVE});
+}
+
+void X11Window::lower() {
+  configure(XCB_CONFIG_WINDOW_STACK_MODE, {XCB_STACK_MODE_BELOW});
+}
+
+void X11Window::activate() {
+  if (!m_id) return;
+  raise();
+  if (server().hasProperty(server().root(), server().atom("_NET_SUPPORTING_WM_CHECK"))) {
+    const auto* input = EventQueue::main().currentInput();
+    tellManager(server().atom("_NET_ACTIVE_WINDOW"), {kFromApplication, input ? input->time : 0, 0});
+  } else if (m_client) {
+    takeFocus(0);
+  }
+}
+
+void X11Window::setPopup(bool isPopup) {
+  m_isPopup = isPopup;
+  const uint32_t value = isPopup;
+  if (m_id) xcb_change_window_attributes(server(), m_id, XCB_CW_OVERRIDE_REDIRECT, &value);
+}
+
+void X11Window::setLevel(int level) {
+  if (m_id && level < kPopUpMenuLevel) setState({"_NET_WM_STATE_ABOVE"}, level >= kFloatingLevel);
+}
+
+void X11Window::setOwner(uint32_t surface) {
+  if (!m_id) return;
+  if (surface) {
+    server().setNumbers(m_id, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, {surface});
+  } else {
+    xcb_delete_property(server(), m_id, XCB_ATOM_WM_TRANSIENT_FOR);
+  }
+}
+
+void X11Window::setTitle(const std::string& title) {
+  if (!m_id) return;
+  const xcb_atom_t text = server().atom("UTF8_STRING");
+  server().setText(m_id, server().atom("_NET_WM_NAME"), text, title);
+  server().setText(m_id, XCB_ATOM_WM_NAME, text, title);
+}
+
+void X11Window::setSizeLimits(int minWidth, int minHeight, int maxWidth, int maxHeight) {
+  if (!m_id) return;
+  const int limits[] = {minWidth, minHeight, maxWidth, maxHeight};
+  std::copy(std::begin(limits), std::end(limits), m_limits);
+  constexpr uint32_t kUserPosition = 1, kUserSize = 2, kMinimum = 16, kMaximum = 32, kGravity = 512;
+  constexpr size_t kFields = 18, kFirstLimit = 5, kGravityField = 17;
+  constexpr uint32_t kNoLimit = 32767;
+  std::vector<uint32_t> hints(kFields);
+  hints[0] = kUserPosition | kUserSize | kMinimum | kMaximum | kGravity;
+  hints[kFirstLimit] = uint32_t(std::max(minWidth, 1));
+  hints[kFirstLimit + 1] = uint32_t(std::max(minHeight, 1));
+  hints[kFirstLimit + 2] = maxWidth ? uint32_t(maxWidth) : kNoLimit;
+  hints[kFirstLimit + 3] = maxHeight ? uint32_t(maxHeight) : kNoLimit;
+  // The place is the content's. With any other gravity windows creep down by a title bar each time they are
+  // opened.
+  hints[kGravityField] = XCB_GRAVITY_STATIC;
+  server().setNumbers(m_id, XCB_ATOM_WM_NORMAL_HINTS, XCB_ATOM_WM_SIZE_HINTS, hints);
+}
+
+void X11Window::setStyle(unsigned style) {
+  if (!m_id || isEmbedded()) return;
+  constexpr uint32_t kHasFunctions = 1, kHasDecorations = 2;
+  constexpr uint32_t kResize = 2, kMove = 4, kMinimize = 8, kMaximize = 16, kClose = 32;
+  const uint32_t functions = kMove | (style & kResizable ? kResize : 0) |
+                             (style & kMinimizable ? kMinimize : 0) | (style & kZoomable ? kMaximize : 0) |
+                             (style & kClosable ? kClose : 0);
+  const xcb_atom_t hints = server().atom("_MOTIF_WM_HINTS");
+  const uint32_t decorations = style & kTitled ? 1 : 0;  // all, or none
+  server().setNumbers(m_id, hints, hints, {kHasFunctions | kHasDecorations, functions, decorations, 0, 0});
+}
+
+void X11Window::setAlpha(float alpha) {
+  if (!m_id) return;
+  const auto opacity = uint32_t(double(alpha) * UINT32_MAX);
+  server().setNumbers(m_id, server().atom("_NET_WM_WINDOW_OPACITY"), XCB_ATOM_CARDINAL, {opacity});
+}
+
+void X11Window::tellManager(xcb_atom_t type, const std::vector<uint32_t>& data) {
+  server().sendMessage(server().root(), m_id, type, data,
+                       XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT);
+}
+
+bool X11Window::hasState(const char* name) const {
+  if (!m_id) return false;
+  const auto states = server().numbers(m_id, server().atom("_NET_WM_STATE"));
+  return std::find(states.begin(), states.end(), server().atom(name)) != states.end();
+}
+
+/// A shown window asks the window manager; before that it just says how it wants to begin.
+void X11Window::setState(const std::vector<const char*>& names, bool on) {
+  if (!m_id) return;
+  const xcb_atom_t state = server().atom("_NET_WM_STATE");
+  std::vector<uint32_t> atoms;
+  for (const char* name : names) atoms.push_back(server().atom(name));
+  if (m_isShown) {
+    tellManager(state,
+                {on ? kStateAdd : kStateRemove, atoms[0], atoms.size() > 1 ? atoms[1] : 0, kFromApplication});
+    return;
+  }
+  auto states = server().numbers(m_id, state);
+  std::erase_if(states,
+                [&](uint32_t atom) { return std::find(atoms.begin(), atoms.end(), atom) != atoms.end(); });
+  if (on) states.insert(states.end(), atoms.begin(), atoms.end());
+  server().setNumbers(m_id, state, XCB_ATOM_ATOM, states);
+}
+
+bool X11Window::isZoomed() const {
+  return hasState("_NET_WM_STATE_MAXIMIZED_VERT") && hasState("_NET_WM_STATE_MAXIMIZED_HORZ");
+}
+
+void X11Window::setZoomed(bool zoomed) {
+  setState({"_NET_WM_STATE_MAXIMIZED_VERT", "_NET_WM_STATE_MAXIMIZED_HORZ"}, zoomed);
+}
+
+bool X11Window::isMinimized() const {
+  if (!m_id) return false;
+  const auto state = server().numbers(m_id, server().atom("WM_STATE"));
+  return !state.empty() && state[0] == kIconic;
+}
+
+void X11Window::setMinimized(bool minimized) {
+  if (!m_id) return;
+  if (minimized) {
+    tellManager(server().atom("WM_CHANGE_STATE"), {kIconic});
+  } else {
+    xcb_map_window(server(), m_id);
+  }
+}
+
+bool X11Window::isFullScreen() const {
+  return hasState("_NET_WM_STATE_FULLSCREEN");
+}
+
+void X11Window::setFullScreen(bool fullScreen) {
+  setState({"_NET_WM_STATE_FULLSCREEN"}, fullScreen);
+}
+
+}  // namespace Platform

@@ -1,0 +1,171 @@
+#include "Platform/X11Backend.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "Platform/DesktopView.h"
+#include "Platform/DesktopWindow.h"
+#include "Platform/Screen.h"
+#include "RecordingView.h"
+#include "X11Server.h"
+
+using namespace Platform;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+/// Codes of keys on a keyboard with 105 keys.
+enum KeyCode {
+  kKeyCodeA = 38,
+  kKeyCodeSpace = 65,
+  kKeyCodeE = 26,
+  kKeyCodeQuote = 48,
+  kKeyCodeShift = 50,
+  kKeyCodeControl = 37
+};
+
+std::vector<uint32_t> pattern(int width, int height) {
+  std::vector<uint32_t> pixels;
+  for (int y = 0; y < height; ++y) {
+    for (int x = 0; x < width; ++x) pixels.push_back(RecordingView::pixelAt(x, y));
+  }
+  return pixels;
+}
+
+/// A view of 200 by 150 at the upper left corner of a container that belongs to another process.
+struct X11 : testing::Test {
+  X11Server server;
+  std::unique_ptr<X11Host> host = std::make_unique<X11Host>(server);
+  RecordingView delegate;
+  std::unique_ptr<DesktopView> view = DesktopView::embed(host->container(), {0, 50, 200, 150}, &delegate);
+
+  void SetUp() override {
+    ASSERT_TRUE(view);
+    ASSERT_TRUE(X11Server::until([&] { return delegate.drawings > 0; }));
+    X11Server::settle();
+  }
+  bool shows(int width, int height) {
+    return X11Server::until(
+        [&] { return server.picture(view->nativeId(), width, height) == pattern(width, height); });
+  }
+  std::vector<std::string> hear(bool withMoves = false) {
+    X11Server::settle();
+    return delegate.take(withMoves);
+  }
+  void click(int x, int y, int button = 1) { server.click(X11Host::kLeft + x, X11Host::kTop + y, button); }
+};
+
+TEST_F(X11, ShowsItsPixelsInAnotherProgramsWindow) {
+  EXPECT_TRUE(shows(200, 150));
+  EXPECT_EQ(view->screenRect(), (Rect{X11Host::kLeft, 800 - X11Host::kTop - 150, 200, 150}));
+  EXPECT_EQ(view->window()->number(), host->window());
+  EXPECT_EQ(Screen::pixelAt({X11Host::kLeft + 7, 800 - X11Host::kTop - 9}), RecordingView::pixelAt(7, 9));
+
+  view->setFrame({0, 20, 250, 180});
+  EXPECT_TRUE(shows(250, 180));
+  EXPECT_THAT(hear(), ElementsAre("size 250x180"));
+
+  // An editor in which nothing moves paints nothing.
+  delegate.drawings = 0;
+  X11Server::settle();
+  EXPECT_EQ(delegate.drawings, 0);
+}
+
+TEST_F(X11, HearsTheMouse) {
+  click(10, 20);
+  click(10, 20);
+  click(30, 40, 3);
+  click(30, 40, 4);
+  click(30, 40, 7);
+  EXPECT_THAT(hear(), ElementsAre("down left x1 10,129", "up left x1 10,129", "down left x2 10,129",
+                                  "up left x2 10,129", "down right x1 30,109", "up right x1 30,109",
+                                  "wheel 0/1 30,109", "wheel -1/0 30,109"));
+
+  server.press();
+  X11Server::settle();
+  delegate.take();
+  for (int i = 0; i < 1000; ++i) server.move(X11Host::kLeft + i, X11Host::kTop);
+  server.release();
+  const auto moves = hear(true);
+  EXPECT_LT(moves.size(), 100u);
+  EXPECT_THAT(moves, Contains("move drag 999,149"));
+  EXPECT_EQ(moves.back(), "up left x1 999,149");
+}
+
+TEST_F(X11, LeavesTheHostItsKeys) {
+  // The resting mouse takes none.
+  server.move(X11Host::kLeft + 10, X11Host::kTop + 10);
+  server.key(kKeyCodeSpace);
+  EXPECT_THAT(hear(), IsEmpty());
+  EXPECT_THAT(host->takeKeys(), ElementsAre(kKeyCodeSpace, -kKeyCodeSpace));
+
+  // After a press the view is asked first.
+  delegate.wantedKeys = "a";
+  click(10, 10);
+  ASSERT_TRUE(X11Server::until([&] { return view->hasFocus(); }));
+  delegate.take();
+  server.key(kKeyCodeA);
+  server.key(kKeyCodeSpace);
+  EXPECT_THAT(hear(), ElementsAre("key a \"a\"", "key up a", "key #32 \" \"", "key up #32"));
+  EXPECT_THAT(host->takeKeys(), ElementsAre(kKeyCodeSpace, -kKeyCodeSpace));
+
+  // The host gets the keyboard back.
+  view.reset();
+  server.sync();
+  EXPECT_EQ(server.focus(), host->window());
+}
+
+TEST_F(X11, TypesWithDeadKeysAndRepeats) {
+  ASSERT_EQ(std::system("setxkbmap us -variant intl"), 0);
+  click(10, 10);
+  ASSERT_TRUE(X11Server::until([&] { return view->hasFocus(); }));
+  delegate.take();
+  server.key(kKeyCodeQuote);
+  server.key(kKeyCodeE);
+  server.keyDown(kKeyCodeShift);
+  server.key(kKeyCodeE);
+  server.keyUp(kKeyCodeShift);
+  server.keyDown(kKeyCodeControl);
+  server.key(kKeyCodeE);
+  server.keyUp(kKeyCodeControl);
+  EXPECT_THAT(hear(), ElementsAre("key e \"é\"", "key up e", "key E+shift \"E\"", "key up E+shift",
+                                  "key e+command", "key up e+command"));
+
+  server.keyDown(kKeyCodeA);
+  ASSERT_TRUE(X11Server::until([&] { return delegate.log.size() >= 4; }));
+  server.keyUp(kKeyCodeA);
+  const auto held = hear();
+  EXPECT_EQ(held[0], "key a \"a\"");
+  EXPECT_EQ(held[1], "key a \"a\" again");
+  EXPECT_EQ(std::count(held.begin(), held.end(), "key up a"), 1);
+}
+
+TEST_F(X11, OutlivesItsHostAndTheServer) {
+  host->kill();
+  ASSERT_TRUE(X11Server::until([&] { return !view->exists(); }));
+  EXPECT_THAT(delegate.take(), ElementsAre("removed"));
+  EXPECT_EQ(DesktopView::embed(host->container(), {0, 0, 10, 10}, nullptr), nullptr);
+
+  host = std::make_unique<X11Host>(server);
+  view = DesktopView::embed(host->container(), {0, 50, 200, 150}, &delegate);
+  ASSERT_TRUE(view);
+  EXPECT_TRUE(shows(200, 150));
+
+  server.kill();
+  ASSERT_TRUE(X11Server::until([&] { return !view->exists(); }));
+  EXPECT_THAT(delegate.take(), ElementsAre("removed"));
+  view->setNeedsDisplay();
+  view->takeFocus();
+  X11Server::settle();
+  EXPECT_FALSE(canOpenDisplay());
+  EXPECT_EQ(DesktopView::embed(host->container(), {0, 0, 10, 10}, nullptr), nullptr);
+}
+
+}  // namespace
