@@ -96,7 +96,7 @@ void renderFrameToBits(Frame& frame, const Rect& rect) {
 uint32_t grabScreenPixels(const Point& point) {
   const Platform::Rect pixel =
       Platform::Screen::fromTop({static_cast<double>(point.x), static_cast<double>(point.y), 1, 1});
-  return Platform::Screen::pixelAt({pixel.x, pixel.y});
+  return Platform::Screen::pixelAt({pixel.x, pixel.top()});
 }
 
 }  // namespace UI

@@ -135,4 +135,16 @@ TEST_F(ScreenshotTest, CopiesAFreshPictureToTheClipboard) {
   EXPECT_FALSE(ui.frame.isRuntimeDesignPrevented());
 }
 
+TEST_F(ScreenshotTest, ReadsPixelsOfTheScreen) {
+  ui.screen.createHostWindow({100, 50, 20, 10});
+  ui.screen.settle();
+  const auto screen = ui.screen.pictureOfScreen();
+  ASSERT_NE(screen.at(100, 50), screen.at(99, 50));
+  // Around two corners of the window.
+  for (const UI::Point& point : {UI::Point{100, 50}, {99, 50}, {100, 49}, {119, 59}, {120, 59}, {119, 60}}) {
+    EXPECT_EQ(UI::grabScreenPixels(point), screen.at(point.x, point.y)) << point.x << ", " << point.y;
+  }
+  EXPECT_EQ(UI::grabScreenPixels({-1, 50}), 0xFF000000u);
+}
+
 }  // namespace
