@@ -4,6 +4,7 @@
 
 #include "Canvas/UI/Fonts/FontDescription.h"
 #include "qBBase/Util/String.h"
+#include "qBBase/Util/array_ref.h"
 #include "qBBase/Util/checked_value.h"
 
 namespace UI {
@@ -12,19 +13,21 @@ class Canvas;
 
 /// The uses of text that a property of the type "Dunvale Font" can name.
 enum class DunvaleFont : uint32_t {
-  kTiny,
-  kSmall,
-  kNormal,
-  kLarge,
-  kFifteenPoint,
-  kLarger,
-  kLargerBold,
-  kEvenLarger,
-  kHuge,
-  kReadout,
-  kSuperHuge,
-  kEvenLargerBold,
+  FONT_TINY,
+  FONT_SMALL,
+  FONT_NORMAL,
+  FONT_LARGE,
+  FONT_FIFTEEN_POINT,
+  FONT_LARGER,
+  FONT_LARGER_BOLD,
+  FONT_EVEN_LARGER,
+  FONT_HUGE,
+  FONT_READOUT,
+  FONT_SUPER_HUGE,
+  FONT_EVEN_LARGER_BOLD,
 };
+/// Eight more values have the empty name.
+array_ref<const char* const> ValueNames(DunvaleFont);
 
 /// Fills thirteen font ids of the canvas with the typeface of the product family and makes the property type
 /// "Dunvale Font" known. May be called again; the fonts are then made anew.
