@@ -7,6 +7,7 @@
 #include "Canvas/UI/Basics/DIBSection.h"
 #include "Canvas/UI/Fonts/FontEnvironment.h"
 #include "Canvas/UI/Fonts/FreeTypeFont.h"
+#include "Canvas/UI/Fonts/FreeTypeFontAGG.h"
 #include "Canvas/UI/Fonts/StringWidthCache.h"
 #include "Canvas/UI/Fonts/SystemFont.h"
 #include "qBBase/Util/ConfigFile.h"
@@ -51,7 +52,12 @@ Font::Font(FontEnvironment& environment, FontDescription& description)
     : m_environment(environment), m_description(description) {
   ++fontCount;
   if (description.useSystemRenderer == 0 && !isSystemRendererForced()) {
-    auto renderer = std::make_unique<FreeTypeFont>(environment, description);
+    std::unique_ptr<FreeTypeFont> renderer;
+    if (description.aaMode == 2) {
+      renderer = std::make_unique<FreeTypeFontAGG>(environment, description);
+    } else {
+      renderer = std::make_unique<FreeTypeFont>(environment, description);
+    }
     if (renderer->isValid()) {
       m_ascent = static_cast<int>(renderer->getAscent());
       m_descent = static_cast<int>(renderer->getDescent());

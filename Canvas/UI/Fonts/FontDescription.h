@@ -26,7 +26,8 @@ struct FontDescription {
 
   /// Widens the strokes by this part of a fifteenth of the pixel size; negative values thin them.
   float weight = 0;
-  /// Leans the letters by a third of this angle, in radians.
+  /// Leans the letters to the left by a third of this angle, in radians; negative values lean them to the
+  /// right.
   float slant = 0;
   /// Extra pixels behind each letter.
   float letterSpacing = 0;

@@ -1,5 +1,7 @@
 #include "Canvas/UI/Fonts/FreeTypeFaces.h"
 
+#include FT_SIZES_H
+
 #include "qBBase/Util/File.h"
 #include "qBBase/Util/Path.h"
 #include "qBBase/Util/System.h"
@@ -15,6 +17,31 @@ void deleteFace(Atomic::LockOnAccessInstance<FT_Face>* face) {
 }
 
 }  // namespace
+
+FaceSize::FaceSize(SharedFace face) : m_face(std::move(face)) {
+  if (!m_face) return;
+  m_face->Access([&](FT_Face handle) {
+    if (FT_New_Size(handle, &m_size) != 0) m_size = nullptr;
+  });
+}
+
+FaceSize::~FaceSize() {
+  if (m_size) m_face->Access([&](FT_Face) { FT_Done_Size(m_size); });
+}
+
+bool FaceSize::set(FT_F26Dot6 width, FT_F26Dot6 height, FT_UInt horizontalResolution,
+                   FT_UInt verticalResolution) {
+  if (!m_size) return false;
+  return m_face->Access([&](FT_Face handle) {
+    return FT_Activate_Size(m_size) == 0 &&
+           FT_Set_Char_Size(handle, width, height, horizontalResolution, verticalResolution) == 0;
+  });
+}
+
+FT_Face FaceSize::activate() const {
+  FT_Activate_Size(m_size);
+  return m_face->WithoutLock();
+}
 
 FTLibraryWrapper::FTLibraryWrapper() {
   if (FT_Init_FreeType(&m_library) != 0) m_library = nullptr;

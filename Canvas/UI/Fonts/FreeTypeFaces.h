@@ -43,6 +43,23 @@ namespace UI {
 /// An open font face, shared by the fonts that use it. It closes with the last of them.
 using SharedFace = std::shared_ptr<Atomic::LockOnAccessInstance<FT_Face>>;
 
+/// A size that one font has on a shared face, where it leaves those of other fonts alone.
+class FaceSize : public noncopyable {
+ public:
+  explicit FaceSize(SharedFace face);
+  ~FaceSize();
+
+  /// As `FT_Set_Char_Size`. False when the face doesn't come in that size.
+  bool set(FT_F26Dot6 width, FT_F26Dot6 height, FT_UInt horizontalResolution, FT_UInt verticalResolution);
+  /// The face in this size, for as long as nobody else activates theirs.
+  FT_Face activate() const;
+  const FT_Size_Metrics& getMetrics() const { return m_size->metrics; }
+
+ private:
+  SharedFace m_face;
+  FT_Size m_size = nullptr;
+};
+
 /// The process's one FreeType library.
 class FTLibraryWrapper : public noncopyable {
  public:

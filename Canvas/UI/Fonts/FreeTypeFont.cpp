@@ -15,7 +15,6 @@ namespace UI {
 namespace {
 
 constexpr uint32_t kOutlineMode = 2;
-constexpr unsigned kFallbackFontCount = 3;
 constexpr FT_Long kMaxFacesInFile = 100;
 /// Longer texts in dialogs are drawn anew each time: most of such a bitmap would never be seen.
 constexpr int kMaxKeptWidth = 4096;
@@ -229,6 +228,7 @@ Rect FreeTypeFont::drawTextDirect(const Point& point, const uint16_t* text, cons
   const int brightest = static_cast<int>(std::max({color >> 16 & 0xFF, color >> 8 & 0xFF, color & 0xFF}));
   Rendering rendering{
       .target = target,
+      .clip = clip,
       .visible = visible,
       .penX = line.left - visible.left,
       .baseline = static_cast<int>(std::floor(line.top - visible.top + m_ascent * m_scale)),

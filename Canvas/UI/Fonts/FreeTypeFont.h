@@ -30,6 +30,9 @@ class DIBSection;
 /// lacks come from the fallback fonts of the environment. User-interface thread only.
 class FreeTypeFont : public noncopyable {
  public:
+  /// The environment's fallback fonts 0 to 2 are asked for characters that a face lacks.
+  static constexpr unsigned kFallbackFontCount = 3;
+
   /// The description gets the path of the font file that was found.
   FreeTypeFont(FontEnvironment& environment, FontDescription& description);
   virtual ~FreeTypeFont();
@@ -71,7 +74,9 @@ class FreeTypeFont : public noncopyable {
   /// How a line that has been laid out goes into the pixels.
   struct Rendering {
     TextTarget target;
-    /// The part of the line that shows; nothing else may change.
+    /// Nothing else may change.
+    Rect clip;
+    /// The part of the line's rectangle that lies in the clip and in the target.
     Rect visible;
     /// From the corner of the visible part. Rendering moves the pen to where the first glyph's box begins.
     int penX;

@@ -2,7 +2,6 @@
 
 #include FT_BITMAP_H
 #include FT_GLYPH_H
-#include FT_SIZES_H
 
 #include <cmath>
 
@@ -86,32 +85,14 @@ const uint8_t* GlyphSet::freetype_glyph::getShade(const StrengthTable& table) co
 }
 
 GlyphSet::GlyphSet(SharedFace face, float size, float scale, FT_Int32 loadFlags)
-    : m_face(std::move(face)), m_loadFlags(loadFlags) {
+    : m_face(face), m_size(std::move(face)), m_loadFlags(loadFlags) {
   // Written so that numbers which aren't any are refused, too.
-  if (!m_face || !(size > 0 && size <= kMaxSize) || !(scale > 0 && scale <= kMaxScale)) return;
-  const FT_F26Dot6 height = std::lround(size * 64);
-  const FT_UInt resolution = static_cast<FT_UInt>(72 * scale);
-  m_face->Access([&](FT_Face handle) {
-    if (FT_New_Size(handle, &m_size) != 0) {
-      m_size = nullptr;
-      return;
-    }
-    if (FT_Activate_Size(m_size) != 0 || FT_Set_Char_Size(handle, 0, height, 0, resolution) != 0) {
-      FT_Done_Size(m_size);
-      m_size = nullptr;
-      return;
-    }
-    m_ascender = static_cast<int>(m_size->metrics.ascender);
-    m_descender = static_cast<int>(m_size->metrics.descender);
-  });
-}
-
-GlyphSet::~GlyphSet() {
-  if (m_size) m_face->Access([&](FT_Face) { FT_Done_Size(m_size); });
+  m_isValid = size > 0 && size <= kMaxSize && scale > 0 && scale <= kMaxScale &&
+              m_size.set(0, std::lround(size * 64), 0, static_cast<FT_UInt>(72 * scale));
 }
 
 const GlyphSet::freetype_glyph* GlyphSet::find(uint32_t character) {
-  if (!m_size) return nullptr;
+  if (!m_isValid) return nullptr;
   if (character < m_ascii.size() && m_ascii[character]) return m_ascii[character];
   const FT_UInt index = m_face->Access([&](FT_Face handle) { return FT_Get_Char_Index(handle, character); });
   if (index == 0) return nullptr;
@@ -126,8 +107,7 @@ const GlyphSet::freetype_glyph* GlyphSet::load(uint32_t index) {
   kept = std::make_unique<freetype_glyph>();
   kept->index = index;
 
-  const FT_Face face = m_face->WithoutLock();
-  FT_Activate_Size(m_size);
+  const FT_Face face = m_size.activate();
   FT_Glyph copy = nullptr;
   if (FT_Load_Glyph(face, index, m_loadFlags) != 0 || FT_Get_Glyph(face->glyph, &copy) != 0)
     return kept.get();
@@ -154,9 +134,8 @@ const GlyphSet::freetype_glyph* GlyphSet::load(uint32_t index) {
 int GlyphSet::getKerning(uint32_t leftIndex, uint32_t rightIndex) {
   KernedPair& pair = m_kernedPairs[(leftIndex * 61 + rightIndex) % m_kernedPairs.size()];
   if (pair.left == leftIndex && pair.right == rightIndex) return pair.distance;
-  FT_Activate_Size(m_size);
   FT_Vector distance{};
-  FT_Get_Kerning(m_face->WithoutLock(), leftIndex, rightIndex, FT_KERNING_DEFAULT, &distance);
+  FT_Get_Kerning(m_size.activate(), leftIndex, rightIndex, FT_KERNING_DEFAULT, &distance);
   pair = {leftIndex, rightIndex, toWholePixels(distance.x)};
   return pair.distance;
 }

@@ -59,13 +59,12 @@ class GlyphSet : public noncopyable {
 
   /// `size` in points, one of which is `scale` pixels. The flags are those of `FT_Load_Glyph`.
   GlyphSet(SharedFace face, float size, float scale, FT_Int32 loadFlags);
-  ~GlyphSet();
 
   /// False when the face doesn't come in the size; it then has no glyphs.
-  bool isValid() const { return m_size != nullptr; }
+  bool isValid() const { return m_isValid; }
   /// The highest and the lowest edge of the face, upwards from the baseline, in 1/64 pixels.
-  int getAscender() const { return m_ascender; }
-  int getDescender() const { return m_descender; }
+  int getAscender() const { return static_cast<int>(m_size.getMetrics().ascender); }
+  int getDescender() const { return static_cast<int>(m_size.getMetrics().descender); }
 
   /// Null when the face lacks the character. The glyph is good until `dropWhenLarge`.
   const freetype_glyph* find(uint32_t character);
@@ -85,10 +84,9 @@ class GlyphSet : public noncopyable {
   const freetype_glyph* load(uint32_t index);
 
   SharedFace m_face;
-  FT_Size m_size = nullptr;
+  FaceSize m_size;
+  bool m_isValid;
   FT_Int32 m_loadFlags;
-  int m_ascender = 0;
-  int m_descender = 0;
   std::unordered_map<uint32_t, std::unique_ptr<freetype_glyph>> m_glyphs;
   size_t m_pixelCount = 0;
   /// The most frequent characters, so that they aren't looked up in the face each time.

@@ -22,13 +22,17 @@ TEST(FontRegistryTest, SetUpMakesThirteenFontsAndTheirNames) {
   TestCanvas ui;
   const std::map<unsigned, float> sizes = {{0, 13}, {1, 12},  {3, 10},  {4, 14},  {5, 16},  {6, 20}, {7, 22},
                                            {8, 35}, {11, 16}, {13, 13}, {17, 20}, {18, 15}, {19, 24}};
+  std::map<unsigned, UI::Font*> before;
+  for (unsigned id = 0; id < 21; ++id) before[id] = ui.canvas.getFont(id, true);
   for (int run = 0; run < 2; ++run) {
     UI::setUpDunvaleFonts(ui.canvas);
     for (unsigned id = 0; id < 21; ++id) {
       SCOPED_TRACE(id);
       const auto size = sizes.find(id);
-      ASSERT_EQ(ui.canvas.getFont(id, true) != nullptr, size != sizes.end());
-      if (size == sizes.end()) continue;
+      if (size == sizes.end()) {
+        EXPECT_EQ(ui.canvas.getFont(id, true), before[id]);
+        continue;
+      }
       const FontDescription& font = descriptionOf(ui, id);
       const bool isPlain = id == 11 || id == 17;
       EXPECT_EQ(font.size, size->second);
