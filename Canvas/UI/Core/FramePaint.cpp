@@ -1,43 +1,18 @@
 #include <utility>
 
 #include "Canvas/UI/Basics/DiagnosticHooks.h"
-#include "Canvas/UI/Basics/KeyCodes.h"
-#include "Canvas/UI/Core/Cursor.h"
+#include "Canvas/UI/Basics/HotDraw.h"
 #include "Canvas/UI/Core/DesignTools.h"
 #include "Canvas/UI/Core/Frame.h"
 #include "Canvas/UI/Core/HostWindow.h"
 #include "Canvas/UI/Core/Window.h"
 #include "Canvas/UI/Drawing/DIBits.h"
 #include "Canvas/UI/Drawing/DrawContext.h"
-#include "qBBase/Util/Clock.h"
-#include "qBBase/Util/Random.h"
 #include "qBBase/Util/ScopedValue.h"
 
 namespace UI {
 
 namespace {
-
-/// Whether repainted areas flash now, so that developers see what is painted.
-bool isFlashWanted(unsigned mode) {
-  constexpr int kHotCorner = 20;
-  switch (mode) {
-    case kHotDrawCapsLock:
-      return IsCapsLockOn();
-    case kHotDrawCursor: {
-      const Point mouse = GetMouseScreenLocation();
-      return mouse.x >= 0 && mouse.x < kHotCorner && mouse.y >= 0 && mouse.y < kHotCorner;
-    }
-    case kHotDrawOn:
-      return true;
-    default:
-      return false;
-  }
-}
-
-uint32_t randomRed() {
-  static Util::RandomGenerator generator(static_cast<uint32_t>(Util::GetTimeMs()));
-  return 0xFF000000u + ((50 + generator.Next() % 205) << 16);
-}
 
 void visitForNewScale(Window* window) {
   const std::vector<Window*>& children = window->getChildren();
@@ -78,7 +53,7 @@ void Frame::scaleFactorDidChange() {
 /// old flash stays behind.
 bool Frame::beginFlash(bool final) {
   const unsigned mode = HotDrawMode;
-  const bool flashing = isFlashWanted(mode);
+  const bool flashing = isHotDrawActive(mode);
   if (!final) return false;
   const PaintState state{flashing, HotDrawTextOnly, mode};
   if (state == m_paintState) return flashing;
@@ -136,7 +111,7 @@ void Frame::paintRect(const Rect& rect, bool flash) {
   }
   if (!flash) return;
   restart();
-  m_context->fillRect(clip, 1, randomRed(), 255);
+  m_context->fillRect(clip, 1, nextHotDrawColor(), 255);
 }
 
 }  // namespace UI

@@ -20,6 +20,12 @@ void DrawContext::drawImage(const std::shared_ptr<Image>& image, const Rect& sou
   if (image) drawDIBits(image->getBestBitmap(getBackingScale()), source, destination, alpha);
 }
 
+void DrawContext::drawImageRect(const std::shared_ptr<Image>& image, const Rect& source,
+                                const Rect& destination, uint32_t alpha) {
+  const std::shared_ptr<DIBits> bits = image ? image->getBestBitmap(getBackingScale()) : nullptr;
+  if (bits) drawImageRect(*bits, Rect::scale(source, bits->getScale()), destination, alpha);
+}
+
 void DrawContext::drawDIBits(const std::shared_ptr<DIBits>& bits, const Rect& source,
                              const Point& destination, uint32_t alpha) {
   if (bits) drawDIBits(*bits, source, destination, alpha);

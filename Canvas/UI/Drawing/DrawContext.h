@@ -125,6 +125,9 @@ class DrawContext : public noncopyable {
   /// The part `source` of the picture, in logical pixels, from the variant that `drawImageAt` draws.
   void drawImage(const std::shared_ptr<Image>& image, const Rect& source, const Point& destination,
                  uint32_t alpha);
+  /// The same part, stretched to fill `destination`.
+  void drawImageRect(const std::shared_ptr<Image>& image, const Rect& source, const Rect& destination,
+                     uint32_t alpha);
   void drawDIBits(const std::shared_ptr<DIBits>& bits, const Rect& source, const Point& destination,
                   uint32_t alpha);
   void drawImageRect(const std::shared_ptr<DIBits>& bits, const Rect& source, const Rect& destination,

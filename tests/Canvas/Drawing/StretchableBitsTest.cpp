@@ -83,6 +83,19 @@ TEST_F(LetterPictures, ThatAreMissingHaveNoSize) {
   EXPECT_TRUE(missing.getRect().isEmpty());
 }
 
+TEST_F(LetterPictures, StretchFromTheVariantThatFits) {
+  write("Edge.png", 2, "ab");
+  write("Edge@2x.png", 4, "cdefcdef");
+  const auto image = UI::Image::create(String("Edge.png"));
+  for (const auto& [scale, expected] :
+       {std::pair(1.0f, "\nbb\nbb\n"), {2.0f, "\neeff\neeff\neeff\neeff\n"}}) {
+    UI::MemoryDrawContext context("Test");
+    context.resize({2, 2}, scale);
+    context.drawImageRect(image, {1, 1, 0, 0}, {0, 1, 0, 1}, 255);
+    EXPECT_EQ(textOf(*context.copyToDIBits()), expected);
+  }
+}
+
 /// The letters a frame drew.
 std::string drawFrame(const FilmStrip& strip, unsigned frame, float scale) {
   UI::MemoryDrawContext context("Test");
