@@ -16,7 +16,7 @@ class DesktopView;
 class DesktopMenu {
  public:
   struct Item {
-    std::string title;
+    std::string title = {};
     /// Whatever its owner wants to find again.
     uint32_t tag = 0;
     bool isSeparator = false;
@@ -26,7 +26,7 @@ class DesktopMenu {
     /// or a KeyCharacter, 0 for none, and Modifier bits.
     char32_t key = 0;
     unsigned keyModifiers = 0;
-    std::shared_ptr<DesktopMenu> submenu;
+    std::shared_ptr<DesktopMenu> submenu = nullptr;
   };
 
   std::vector<Item> items;

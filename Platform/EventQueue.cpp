@@ -68,7 +68,7 @@ void EventQueue::add(SurfaceInput input) {
       return;
     }
   }
-  m_waiting.push_back({std::move(input), nullptr, {}});
+  m_waiting.push_back({std::move(input), nullptr, {}, false});
 }
 
 bool EventQueue::dispatchNext() {
@@ -91,17 +91,17 @@ void EventQueue::clear() {
 void EventQueue::dispatch(Waiting next) {
   if (!next.event) {
     releaseLostButton(next.input);
-    next.target = findTarget(next.input);
+    findTarget(next);
     if (!next.target) return;
     if (isBlocked(*next.target) && next.input.kind != Kind::MouseExit) {
       if (next.input.kind == Kind::MouseDown) DisplayBackend::current().beep();
       return;
     }
-    if (next.input.kind == Kind::MouseDown) countClick(next.input);
+    if (next.input.kind == Kind::MouseDown) notePress(*next.target, next.input);
     next.event = describe(*next.target, next.input);
   }
   if (next.input.kind == Kind::KeyDown) m_heldKeys.try_emplace(next.input.scanCode);
-  if (!passFilters(next) || !next.target->view) return;
+  if (!passFilters(next) || !next.target->view || next.isForFiltersOnly) return;
 
   Current<const DesktopEvent*> event(m_current, &*next.event);
   Current<const SurfaceInput*> input(m_currentInput, &next.input);
@@ -112,25 +112,37 @@ void EventQueue::dispatch(Waiting next) {
   }
 }
 
-/// The view that an event is for, with the event's place measured in it. Null: nobody hears it.
-std::shared_ptr<ViewState> EventQueue::findTarget(SurfaceInput& input) {
+/// Finds the view that an event is for, and measures the event's place in it. Without one nobody hears it.
+void EventQueue::findTarget(Waiting& next) {
+  SurfaceInput& input = next.input;
   if (isKey(input.kind)) {
     const auto popup = WindowState::keyPopup();
-    return popup ? popup->content.lock() : ViewState::ofSurface(input.surface);
+    next.target = popup ? popup->content.lock() : ViewState::ofSurface(input.surface);
+    return;
   }
   if (!m_press || isCrossing(input.kind)) {
     // A release whose press went elsewhere is nobody's business.
-    return input.kind == Kind::MouseUp ? nullptr : ViewState::ofSurface(input.surface);
+    if (input.kind != Kind::MouseUp) next.target = ViewState::ofSurface(input.surface);
+    return;
   }
   // The view that got the press gets everything until the release, also from outside.
-  auto view = m_press->view.lock();
+  next.target = m_press->view.lock();
   input.x = input.screenX + m_press->offsetX;
   input.y = input.screenY + m_press->offsetY;
+  const unsigned bit = 1u << unsigned(input.button);
   if (input.kind == Kind::MouseUp) {
-    m_press->buttons &= ~(1u << unsigned(input.button));
+    next.isForFiltersOnly = !(m_press->delivered & bit);
+    m_press->buttons &= ~bit;
     if (!m_press->buttons) m_press.reset();
+  } else if (input.kind == Kind::MouseMove) {
+    next.isForFiltersOnly = !m_press->delivered;
   }
-  return view;
+}
+
+void EventQueue::notePress(ViewState& target, const SurfaceInput& input) {
+  countClick(input);
+  if (!m_press) m_press = {target.weak_from_this(), 0, 0, input.x - input.screenX, input.y - input.screenY};
+  m_press->buttons |= 1u << unsigned(input.button);
 }
 
 /// Something else, such as the window manager, has kept the release to itself.
@@ -141,7 +153,7 @@ void EventQueue::releaseLostButton(const SurfaceInput& input) {
   for (MouseButton button : {MouseButton::Left, MouseButton::Right, MouseButton::Middle}) {
     if (!m_press || !(m_press->buttons & 1u << unsigned(button))) continue;
     release.button = button;
-    dispatch({release, nullptr, {}});
+    dispatch({release, nullptr, {}, false});
   }
 }
 
@@ -216,10 +228,7 @@ void EventQueue::deliverMouse(ViewState& target, const SurfaceInput& input, cons
   switch (input.kind) {
     case Kind::MouseDown: {
       if (!closePopups(target, input) || !target.view || !target.surface) return;
-      if (!m_press) {
-        m_press = {target.weak_from_this(), 0, input.x - input.screenX, input.y - input.screenY};
-      }
-      m_press->buttons |= 1u << unsigned(input.button);
+      if (m_press) m_press->delivered |= 1u << unsigned(input.button);
       m_lastUsed = target.weak_from_this();
       if (target.takesFocusOnPress && !WindowState::keyPopup()) target.surface->takeFocus(input.time);
       break;

@@ -51,11 +51,14 @@ class EventQueue {
     /// Once it was put back.
     std::shared_ptr<ViewState> target;
     std::optional<DesktopEvent> event;
+    /// A filter has kept the press to which this belongs.
+    bool isForFiltersOnly = false;
   };
   struct Press {
     std::weak_ptr<ViewState> view;
-    /// A bit for each that is held.
+    /// A bit for each that is held, and for each whose press the view has got.
     unsigned buttons = 0;
+    unsigned delivered = 0;
     /// From the screen to the view, in pixels.
     int offsetX = 0;
     int offsetY = 0;
@@ -76,7 +79,8 @@ class EventQueue {
     bool wasPassedOn = false;
   };
 
-  std::shared_ptr<ViewState> findTarget(SurfaceInput& input);
+  void findTarget(Waiting& next);
+  void notePress(ViewState& target, const SurfaceInput& input);
   DesktopEvent describe(ViewState& target, const SurfaceInput& input);
   void countClick(const SurfaceInput& input);
   void releaseLostButton(const SurfaceInput& input);

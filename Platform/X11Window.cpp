@@ -153,6 +153,7 @@ void X11Window::create(const SurfaceRequest& request) {
   m_display->windows[id] = this;
   m_context = xcb_generate_id(display);
   xcb_create_gc(display, m_context, m_id, 0, nullptr);
+  setCursor(*DesktopCursor::standard(DesktopCursor::Shape::Arrow));
   announce(request.style);
 }
 

@@ -110,7 +110,7 @@ TEST_F(Embedded, TakesKeysAfterAPressAndPassesOnWhatItDoesNotWant) {
 
   // A release follows its press, whatever the view says by then.
   desktop.keyDown('y');
-  desktop.then([this] { delegate.wantedKeys = "y"; });
+  desktop.then([this] { delegate.wantedKeys += 'y'; });
   desktop.keyUp('y');
   desktop.settle();
   EXPECT_EQ(keysOfHost(), "+ - +y-y");
