@@ -104,18 +104,18 @@ Rect Font::drawText(const Point& point, const String& text, uint32_t color, uint
                     const Rect& alignmentRect) {
   const String filtered = m_environment.hasTextFilter() ? m_environment.filterText(text) : text;
   const float scale = target.getScaleFactor();
-  const Point devicePoint{toDevicePixels(point.x, scale), toDevicePixels(point.y, scale)};
+  const TextPlacement placement{.point = {toDevicePixels(point.x, scale), toDevicePixels(point.y, scale)},
+                                .horizontalAlignment = horizontalAlignment,
+                                .verticalAlignment = verticalAlignment,
+                                .rect = Rect::scale(alignmentRect, scale)};
   const Rect deviceClip = Rect::scale(clip, scale);
-  const Rect deviceRect = Rect::scale(alignmentRect, scale);
   if (!m_freeTypeFont) {
-    m_systemFont->drawText(devicePoint, filtered, color, alpha, deviceClip, TextTarget(target), scale,
-                           horizontalAlignment, verticalAlignment, deviceRect);
+    m_systemFont->drawText(filtered, placement, color, alpha, deviceClip, TextTarget(target), scale);
     return Rect();
   }
   m_freeTypeFont->setScale(scale);
-  const Rect line = m_freeTypeFont->drawText(devicePoint, filtered, color, alpha, deviceClip, target,
-                                             horizontalAlignment, verticalAlignment, deviceRect);
-  return Rect::scale(line, 1 / scale);
+  return Rect::scale(m_freeTypeFont->drawText(filtered, placement, color, alpha, deviceClip, target),
+                     1 / scale);
 }
 
 String Font::elideText(const String& text, int maxWidth, uint32_t mode, checked_value<String>& ellipsis) {

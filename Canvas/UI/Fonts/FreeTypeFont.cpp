@@ -100,8 +100,7 @@ bool FreeTypeFont::openFace(const String& postScriptName) {
   return false;
 }
 
-// Layout
-// -----------------------------------------------------------------------------------------------------
+// Layout --------------------------------------------------------------------------------------------------
 
 GlyphSet& FreeTypeFont::glyphSetOf(const SharedFace& face) {
   std::unique_ptr<GlyphSet>& glyphs = m_glyphSets[{face.get(), m_scale}];
@@ -175,25 +174,22 @@ int FreeTypeFont::measureGlyphs(const uint16_t*, const GlyphRun& run) {
   return width + right;
 }
 
-// Drawing
-// ----------------------------------------------------------------------------------------------------
+// Drawing -------------------------------------------------------------------------------------------------
 
-Rect FreeTypeFont::drawText(const Point& point, const String& text, uint32_t color, uint32_t alpha,
-                            const Rect& clip, Native::DIBSection& target, uint32_t horizontalAlignment,
-                            uint32_t verticalAlignment, const Rect& alignmentRect) {
+Rect FreeTypeFont::drawText(const String& text, const TextPlacement& placement, uint32_t color,
+                            uint32_t alpha, const Rect& clip, Native::DIBSection& target) {
   if (text.IsEmpty() || !selectSize()) return Rect();
   const Window* dialog = m_environment.getDialogOfDrawingWindow();
   if (const std::shared_ptr<DIBits> bits = dialog ? findOrRenderBitmap(dialog, text, color) : nullptr) {
-    const Rect line = placeTextLine(point, {bits->getWidth(), bits->getHeight()}, horizontalAlignment,
-                                    verticalAlignment, alignmentRect);
+    const Rect line = placement.apply({bits->getWidth(), bits->getHeight()});
     drawDIBitsToDIBSection(*bits, bits->getRect(), target, {line.left, line.top}, std::min(alpha, 255u),
                            clip);
     return Rect();
   }
   const auto units = text.Unicode();
   if (!units) return Rect();
-  return drawTextDirect(point, units.get(), layoutText(units.get()), color, alpha, clip, TextTarget(target),
-                        horizontalAlignment, verticalAlignment, alignmentRect);
+  return drawTextDirect(units.get(), layoutText(units.get()), placement, color, alpha, clip,
+                        TextTarget(target));
 }
 
 std::shared_ptr<DIBits> FreeTypeFont::findOrRenderBitmap(const Window* dialog, const String& text,
@@ -209,18 +205,16 @@ std::shared_ptr<DIBits> FreeTypeFont::findOrRenderBitmap(const Window* dialog, c
   if (size.width < 1 || size.height < 1 || size.width > kMaxKeptWidth) return nullptr;
   const auto bits = std::make_shared<DIBits>(size, 0u);
   bits->setTransparent(true);
-  drawTextDirect({0, 0}, units.get(), run, color, 255, bits->getRect(), TextTarget(*bits), 0, 0, Rect());
+  drawTextDirect(units.get(), run, {}, color, 255, bits->getRect(), TextTarget(*bits));
   cache.insert(dialog, key, m_description, text, color, bits);
   return bits;
 }
 
-Rect FreeTypeFont::drawTextDirect(const Point& point, const uint16_t* text, const GlyphRun& run,
-                                  uint32_t color, uint32_t alpha, const Rect& clip, const TextTarget& target,
-                                  uint32_t horizontalAlignment, uint32_t verticalAlignment,
-                                  const Rect& alignmentRect) {
+Rect FreeTypeFont::drawTextDirect(const uint16_t* text, const GlyphRun& run, const TextPlacement& placement,
+                                  uint32_t color, uint32_t alpha, const Rect& clip,
+                                  const TextTarget& target) {
   const int width = measureGlyphs(text, run);
-  const Rect line = placeTextLine(point, {width, getScaledLineHeight()}, horizontalAlignment,
-                                  verticalAlignment, alignmentRect);
+  const Rect line = placement.apply({width, getScaledLineHeight()});
   const Rect visible = Rect::intersect(Rect::intersect(line, clip), target.bounds);
   if (visible.isEmpty()) return Rect();
 

@@ -58,9 +58,8 @@ class FreeTypeFont : public noncopyable {
 
   int measureText(const String& text);
   /// As `Font::drawText`, in device pixels.
-  Rect drawText(const Point& point, const String& text, uint32_t color, uint32_t alpha, const Rect& clip,
-                Native::DIBSection& target, uint32_t horizontalAlignment, uint32_t verticalAlignment,
-                const Rect& alignmentRect);
+  Rect drawText(const String& text, const TextPlacement& placement, uint32_t color, uint32_t alpha,
+                const Rect& clip, Native::DIBSection& target);
 
  protected:
   /// One for each UTF-16 unit of a text. Without a glyph when no face has the character, and for the second
@@ -116,9 +115,8 @@ class FreeTypeFont : public noncopyable {
   int getScaledLineHeight() const { return static_cast<int>(m_lineHeight * m_scale); }
   float getCoverageBlend() const;
 
-  Rect drawTextDirect(const Point& point, const uint16_t* text, const GlyphRun& run, uint32_t color,
-                      uint32_t alpha, const Rect& clip, const TextTarget& target,
-                      uint32_t horizontalAlignment, uint32_t verticalAlignment, const Rect& alignmentRect);
+  Rect drawTextDirect(const uint16_t* text, const GlyphRun& run, const TextPlacement& placement,
+                      uint32_t color, uint32_t alpha, const Rect& clip, const TextTarget& target);
   /// The text as a bitmap, for the dialog that it is drawn in. Null when it is empty or too long to be kept.
   std::shared_ptr<DIBits> findOrRenderBitmap(const Window* dialog, const String& text, uint32_t color);
   void drawUnderline(const Rendering& rendering, int width);

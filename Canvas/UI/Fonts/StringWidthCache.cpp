@@ -147,7 +147,7 @@ void StringWidthCache::trim(uint32_t highBytes, uint32_t lowBytes) {
   for (uint32_t i = 0; i < count; ++i) m_entries.erase(ranking[i]);
 }
 
-// The file -------------------------------------------------------------------------------------------------
+// The file ------------------------------------------------------------------------------------------------
 
 void StringWidthCache::load() {
   const String folder = Util::Path::WithTrailingSeparator(m_folder);

@@ -98,16 +98,13 @@ int SystemFont::measureText(const String& text, float scale) {
   return width;
 }
 
-void SystemFont::drawText(const Point& point, const String& text, uint32_t color, uint32_t alpha,
-                          const Rect& clip, const TextTarget& target, float scale,
-                          uint32_t horizontalAlignment, uint32_t verticalAlignment,
-                          const Rect& alignmentRect) {
+void SystemFont::drawText(const String& text, const TextPlacement& placement, uint32_t color, uint32_t alpha,
+                          const Rect& clip, const TextTarget& target, float scale) {
   GlyphSet* glyphs = text.IsEmpty() ? nullptr : selectSize(scale);
   if (!glyphs) return;
   const int width = static_cast<int>(std::ceil(measureText(text, scale) * scale));
   const int height = static_cast<int>(std::ceil(getLineHeight() * scale));
-  const Rect line =
-      placeTextLine(point, {width, height}, horizontalAlignment, verticalAlignment, alignmentRect);
+  const Rect line = placement.apply({width, height});
   const Rect visible = Rect::intersect(clip, target.bounds);
   if (visible.isEmpty()) return;
 
@@ -118,15 +115,13 @@ void SystemFont::drawText(const Point& point, const String& text, uint32_t color
     drawGlyph(antialias ? glyph.grey : glyph.mask, left + x, baseline, color, std::min(alpha, 255u), visible,
               target);
   });
-  if (m_underline) {
-    const GlyphSet::Bitmap stroke{
-        .left = 0,
-        .top = -1,
-        .width = width,
-        .height = std::max(1, static_cast<int>(scale)),
-        .pixels =
-            std::vector<uint8_t>(static_cast<size_t>(width) * std::max(1, static_cast<int>(scale)), 255)};
-    drawGlyph(stroke, line.left, baseline, color, std::min(alpha, 255u), visible, target);
+  if (!m_underline) return;
+  const int thickness = std::max(1, static_cast<int>(scale));
+  const Rect stroke = Rect::intersect(visible, Rect::fromSize(line.left, baseline + 1, width, thickness));
+  for (int y = stroke.top; y <= stroke.bottom; ++y) {
+    for (int x = stroke.left; x <= stroke.right && alpha != 0; ++x) {
+      *target.at(x, y) = blendOver(*target.at(x, y), color, std::min(alpha, 255u));
+    }
   }
 }
 

@@ -30,10 +30,9 @@ class SystemFont : public noncopyable {
 
   /// In logical pixels, for text drawn at the backing scale.
   int measureText(const String& text, float scale);
-  /// As `Font::drawText`, with all positions in device pixels.
-  void drawText(const Point& point, const String& text, uint32_t color, uint32_t alpha, const Rect& clip,
-                const TextTarget& target, float scale, uint32_t horizontalAlignment,
-                uint32_t verticalAlignment, const Rect& alignmentRect);
+  /// As `Font::drawText`, in device pixels.
+  void drawText(const String& text, const TextPlacement& placement, uint32_t color, uint32_t alpha,
+                const Rect& clip, const TextTarget& target, float scale);
 
  private:
   /// Null when the face can't have that size.

@@ -4,6 +4,13 @@
 
 namespace UI {
 
+namespace {
+
+/// In one font. A value that keeps changing would otherwise fill the memory while its dialog is open.
+constexpr size_t kMaxTexts = 1000;
+
+}  // namespace
+
 bool TextBitmapCache::TextAndColor::operator<(const TextAndColor& other) const {
   const int order = std::strcmp(text.CStr(), other.text.CStr());
   return order != 0 ? order < 0 : color < other.color;
@@ -33,7 +40,9 @@ void TextBitmapCache::insert(const Window* dialog, uint32_t textKey, const FontD
                              const String& text, uint32_t color, std::shared_ptr<DIBits> bitmap) {
   const auto texts = m_dialogs.find(dialog);
   if (texts == m_dialogs.end()) return;
-  texts->second[textKey].insert_or_assign(TextAndColor{text, color}, Entry{description, std::move(bitmap)});
+  Texts& sameKey = texts->second[textKey];
+  if (sameKey.size() >= kMaxTexts) sameKey.clear();
+  sameKey.insert_or_assign(TextAndColor{text, color}, Entry{description, std::move(bitmap)});
 }
 
 }  // namespace UI

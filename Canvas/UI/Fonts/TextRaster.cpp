@@ -79,18 +79,17 @@ bool blendEightOpaque(uint32_t* pixels, const uint8_t* strengths, __m128i color)
 
 }  // namespace
 
-Rect placeTextLine(const Point& point, const Size& size, uint32_t horizontalAlignment,
-                   uint32_t verticalAlignment, const Rect& alignmentRect) {
-  const bool hasRect = !alignmentRect.isEmpty();
+Rect TextPlacement::apply(const Size& size) const {
+  const bool hasRect = !rect.isEmpty();
   int x = point.x;
   if (horizontalAlignment == 1) {
-    x += hasRect ? (1 - size.width + alignmentRect.left + alignmentRect.right) / 2 : -((size.width + 1) / 2);
+    x += hasRect ? (1 - size.width + rect.left + rect.right) / 2 : -((size.width + 1) / 2);
   } else if (horizontalAlignment == 2) {
     x -= size.width;
   }
   int y = point.y;
   if (verticalAlignment == 1) {
-    y += hasRect ? (2 - size.height + alignmentRect.top + alignmentRect.bottom) / 2 : -(size.height / 2);
+    y += hasRect ? (2 - size.height + rect.top + rect.bottom) / 2 : -(size.height / 2);
   } else if (verticalAlignment == 2) {
     y -= size.height;
   }

@@ -23,10 +23,18 @@ struct TextTarget {
   Rect bounds;
 };
 
-/// The rectangle of a line of text. With the alignment 0 it begins at the point, with 2 it ends there, with 1
-/// it is centred in `alignmentRect`, whose coordinates the point moves, or on the point when that is empty.
-Rect placeTextLine(const Point& point, const Size& size, uint32_t horizontalAlignment,
-                   uint32_t verticalAlignment, const Rect& alignmentRect);
+/// Where a line of text goes, in device pixels. On each axis it begins at the point with the alignment 0 and
+/// ends there with 2. With 1 it is centred in `rect`, whose coordinates the point moves, or on the point when
+/// that is empty.
+struct TextPlacement {
+  Point point;
+  uint32_t horizontalAlignment = 0;
+  uint32_t verticalAlignment = 0;
+  Rect rect;
+
+  /// The rectangle of a line of this size.
+  Rect apply(const Size& size) const;
+};
 
 /// How bright the pixels of an area are, from 0 to 255. The area must lie within the target and have pixels.
 unsigned getBrightness(const TextTarget& target, const Rect& area);
