@@ -1,7 +1,6 @@
 #include "Canvas/UI/Drawing/RasterKernels.h"
 
 #include <algorithm>
-#include <cstring>
 #include <limits>
 
 #include "Canvas/UI/Drawing/PixelBlending.h"
@@ -55,9 +54,9 @@ void blendRect(uint32_t* pixels, int32_t stride, const Rect& rect, uint32_t colo
 
 /// A blit whose rectangles have been cut to both buffers.
 struct Blit {
-  const uint32_t* source;
+  const uint32_t* source = nullptr;
   int32_t sourceStride;
-  uint32_t* destination;
+  uint32_t* destination = nullptr;
   int32_t destinationStride;
   int32_t width = 0;
   int32_t height = 0;

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "Canvas/UI/Basics/DiagnosticHooks.h"
 #include "Canvas/UI/Drawing/Image.h"
 #include "qBBase/Util/ResourceManager.h"
 #include "tests/Support/PrintString.h"
@@ -63,6 +64,21 @@ std::shared_ptr<DIBits> decode(const std::string& file, float gamma = 0) {
 Pixels pixelsOf(const DIBits& bits) {
   return {bits.getPixels(), bits.getPixels() + bits.getStride() * uint32_t(bits.getHeight())};
 }
+
+/// What developers are told, as long as this lives.
+class Diagnostics {
+ public:
+  Diagnostics() : m_oldSink(UI::diagnosticSink) {
+    messages.clear();
+    UI::diagnosticSink = [](const String& message) { messages.push_back(message.CStr()); };
+  }
+  ~Diagnostics() { UI::diagnosticSink = m_oldSink; }
+
+  inline static std::vector<std::string> messages;
+
+ private:
+  const UI::DiagnosticSink m_oldSink;
+};
 
 std::string gray(std::vector<uint8_t> row) {
   return PNGFile{int(row.size()), 1, 8, PNG_COLOR_TYPE_GRAY, {std::move(row)}}.encode();
@@ -143,12 +159,14 @@ TEST(EmbeddedPNG, BendsColoursByAGamma) {
 }
 
 TEST(EmbeddedPNG, RefusesDamagedFiles) {
+  const Diagnostics diagnostics;
   const std::string file =
       PNGFile{40, 2, 8, PNG_COLOR_TYPE_RGB, {std::vector<uint8_t>(120, 7), std::vector<uint8_t>(120, 9)}}
           .encode();
   for (size_t length = 0; length < file.size(); ++length)
     EXPECT_FALSE(decode(file.substr(0, length))) << length;
   EXPECT_FALSE(decode("GIF89a, not a PNG file at all"));
+  EXPECT_EQ(Diagnostics::messages.back(), "Can't decode PNG (29 bytes)");
 
   // Whatever comes of single wrong bytes, it ends and stays inside its memory.
   std::mt19937 random(1);
@@ -160,6 +178,7 @@ TEST(EmbeddedPNG, RefusesDamagedFiles) {
 }
 
 TEST(EmbeddedPNG, RefusesAbsurdSizes) {
+  const Diagnostics diagnostics;
   std::string file = gray({0});
   // The width and height of the header, which then needs a new checksum.
   const auto resized = [&](uint32_t width, uint32_t height) {
@@ -208,8 +227,12 @@ TEST_F(EmbeddedImageTest, SharesABitmapWhileSomebodyHoldsIt) {
 }
 
 TEST_F(EmbeddedImageTest, GivesNothingForMissingAndDamagedPictures) {
+  const Diagnostics diagnostics;
   folder.write("UI/Damaged.png", "no picture");
+  EXPECT_FALSE(getEmbeddedImage("UI/Missing.png", false));
+  EXPECT_TRUE(Diagnostics::messages.empty());
   EXPECT_FALSE(getEmbeddedImage("UI/Missing.png"));
+  EXPECT_EQ(Diagnostics::messages.back(), "Can't find embedded file UI/Missing.png");
   EXPECT_FALSE(getEmbeddedImage("UI/Damaged.png"));
   EXPECT_FALSE(getEmbeddedImage("UI/Damaged.png"));
 }
