@@ -115,7 +115,7 @@ bool FreeTypeFont::selectSize() {
   return m_glyphs->isValid();
 }
 
-FreeTypeFont::RunEntry FreeTypeFont::findGlyph(uint32_t character) {
+std::pair<const GlyphSet::freetype_glyph*, GlyphSet*> FreeTypeFont::findGlyph(uint32_t character) {
   if (const auto* glyph = m_glyphs->find(character)) return {glyph, m_glyphs};
   for (unsigned i = 0; i < kFallbackFontCount; ++i) {
     const Font* fallback = m_environment.getFallbackFont(i);
@@ -129,32 +129,26 @@ FreeTypeFont::RunEntry FreeTypeFont::findGlyph(uint32_t character) {
 
 const FreeTypeFont::GlyphRun& FreeTypeFont::layoutText(const uint16_t* text) {
   m_run.clear();
+  const GlyphSet::freetype_glyph* previous = nullptr;
+  const GlyphSet* previousSet = nullptr;
   for (; *text; ++text) {
-    if (isHighSurrogate(text[0]) && isLowSurrogate(text[1])) {
-      m_run.push_back(findGlyph(fromSurrogates(text[0], text[1])));
-      m_run.push_back({nullptr, m_glyphs});
-      ++text;
-    } else {
-      m_run.push_back(findGlyph(*text));
+    const bool isPair = isHighSurrogate(text[0]) && isLowSurrogate(text[1]);
+    const auto [glyph, glyphs] = findGlyph(isPair ? fromSurrogates(text[0], text[1]) : *text);
+    RunEntry entry{glyph};
+    if (glyph && previous) {
+      entry.distance = previous->advance;
+      if (m_hasKerning && glyphs == previousSet)
+        entry.distance += glyphs->getKerning(previous->index, glyph->index);
     }
+    m_run.push_back(entry);
+    if (isPair) {
+      m_run.push_back({});
+      ++text;
+    }
+    if (glyph) previous = glyph;
+    previousSet = isPair ? m_glyphs : glyphs;
   }
   return m_run;
-}
-
-/// Calls `visit` with each glyph of a run and the distance from the pen position before it to its own.
-template <typename Visit>
-void FreeTypeFont::forEachGlyph(const GlyphRun& run, Visit visit) const {
-  const GlyphSet::freetype_glyph* previous = nullptr;
-  for (size_t i = 0; i < run.size(); ++i) {
-    const auto& [glyph, glyphs] = run[i];
-    if (!glyph) continue;
-    int distance = previous ? previous->advance : 0;
-    if (m_hasKerning && previous && run[i - 1].glyphs == glyphs) {
-      distance += glyphs->getKerning(previous->index, glyph->index);
-    }
-    visit(*glyph, distance);
-    previous = glyph;
-  }
 }
 
 int FreeTypeFont::measureText(const String& text) {
@@ -167,10 +161,11 @@ int FreeTypeFont::measureGlyphs(const uint16_t*, const GlyphRun& run) {
   if (run.empty()) return 0;
   int width = run.front().glyph ? -run.front().glyph->left : 0;
   int right = 0;
-  forEachGlyph(run, [&](const GlyphSet::freetype_glyph& glyph, int distance) {
-    width += distance;
-    right = glyph.right;
-  });
+  for (const RunEntry& entry : run) {
+    if (!entry.glyph) continue;
+    width += entry.distance;
+    right = entry.glyph->right;
+  }
   return width + right;
 }
 
@@ -239,14 +234,13 @@ Rect FreeTypeFont::drawTextDirect(const uint16_t* text, const GlyphRun& run, con
 bool FreeTypeFont::renderText(const uint16_t*, const GlyphRun& run, Rendering& rendering) {
   if (!run.empty() && run.front().glyph) rendering.penX -= run.front().glyph->left;
   m_blender.clear();
-  bool isComplete = true;
   int x = rendering.penX;
-  forEachGlyph(run, [&](const GlyphSet::freetype_glyph& glyph, int distance) {
-    x += distance;
-    m_blender.place(glyph, x);
-    isComplete &= glyph.isRendered;
-  });
-  if (!isComplete) return false;
+  for (const RunEntry& entry : run) {
+    if (!entry.glyph) continue;
+    if (!entry.glyph->isRendered) return false;
+    x += entry.distance;
+    m_blender.place(*entry.glyph, x);
+  }
   m_blender.draw(rendering.target, rendering.visible, rendering.baseline,
                  {rendering.color, rendering.alpha, getCoverageBlend(), rendering.gamma});
   return true;

@@ -66,7 +66,8 @@ class FreeTypeFont : public noncopyable {
   /// unit of a surrogate pair.
   struct RunEntry {
     const GlyphSet::freetype_glyph* glyph = nullptr;
-    GlyphSet* glyphs = nullptr;
+    /// From the pen position of the glyph before it, pair distance included; 0 for the first.
+    int distance = 0;
   };
   using GlyphRun = std::vector<RunEntry>;
 
@@ -109,9 +110,8 @@ class FreeTypeFont : public noncopyable {
   void findFile(FontDescription& description, String& postScriptName);
   bool openFace(const String& postScriptName);
   GlyphSet& glyphSetOf(const SharedFace& face);
-  RunEntry findGlyph(uint32_t character);
-  template <typename Visit>
-  void forEachGlyph(const GlyphRun& run, Visit visit) const;
+  /// The glyph and the set that it comes from, this font's own or that of a fallback font.
+  std::pair<const GlyphSet::freetype_glyph*, GlyphSet*> findGlyph(uint32_t character);
   int getScaledLineHeight() const { return static_cast<int>(m_lineHeight * m_scale); }
   float getCoverageBlend() const;
 
