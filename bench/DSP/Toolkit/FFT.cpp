@@ -1,5 +1,4 @@
-// Our Fourier transforms beside those of KISS FFT, which they are to beat, and of FFTW (estimated plans),
-// which shows how much more there is to get.
+// Our Fourier transforms beside those of KISS FFT and of FFTW (estimated plans), which they are to beat.
 #include "DSP/Toolkit/IPPFFT.h"
 
 #include <benchmark/benchmark.h>
