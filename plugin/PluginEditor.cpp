@@ -90,7 +90,7 @@ void Plugin::destroyEditor() {
 /// What is still under way must not complete into widgets that are gone.
 void Plugin::cancelTrackedCommands() {
   Atomic::ScopedLock lock(m_commandsLock);
-  for (const TrackedCommand& tracked : m_commands) tracked.command->Cancel();
+  for (const auto& [command, element] : m_commands) command->Cancel();
 }
 
 // ---- Around a rebuild of the engine ----
