@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "DSP/Toolkit/IPPMemory.h"
@@ -27,6 +28,10 @@ class IIRCascade {
   double ProcessSample(double x);
   /// The same as `first.Process` and then `second.Process`, in little more than the time of one.
   static void ProcessInSeries(IIRCascade& first, IIRCascade& second, std::uint32_t count, double* samples);
+  /// The same for two channels at once, each with two filters of its own, in the time of one channel. Answers
+  /// false, and leaves the samples, while a filter fades, is bypassed or has more than one section.
+  static bool ProcessStereoInSeries(std::span<IIRCascade, 2> left, std::span<IIRCascade, 2> right,
+                                    std::uint32_t count, float* leftSamples, float* rightSamples);
 
   /// Forgets the past of the signal and ends a fade: the latest coefficients start from silence.
   void Reset();
