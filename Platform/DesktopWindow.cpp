@@ -122,6 +122,7 @@ void WindowState::show(bool makeKey) {
 void WindowState::hide() {
   const auto self = shared_from_this();
   if (!surface || isForeign || !std::exchange(isVisible, false)) return;
+  if (isKey && !isPopup()) surface->returnFocus();
   surface->hide();
   setKey(false);
 }
@@ -176,7 +177,13 @@ void WindowState::close() {
   if (delegate && window) delegate->willClose(*window);
   if (!surface) return;
   isVisible = false;
-  if (std::exchange(isKey, false)) surface->releaseInput();
+  if (std::exchange(isKey, false)) {
+    if (isPopup()) {
+      surface->releaseInput();
+    } else {
+      surface->returnFocus();
+    }
+  }
   if (const auto view = content.lock()) view->surface = nullptr;
   surface.reset();
   EventQueue::main().checkPointer();

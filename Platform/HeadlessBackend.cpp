@@ -556,6 +556,16 @@ void HeadlessBackend::click(int x, int y, MouseButton button) {
   releaseMouse(button);
 }
 
+void HeadlessBackend::clickInFront(int x, int y, int times) {
+  then([=, this] {
+    const auto later = std::exchange(m_desktop->steps, {});
+    const PixelRect frame = frameOf(windowsOnScreen().front());
+    for (int i = 0; i < times; ++i)
+      click(x < 0 ? frame.right() + x : frame.x + x, y < 0 ? frame.bottom() + y : frame.y + y);
+    m_desktop->steps.insert(m_desktop->steps.end(), later.begin(), later.end());
+  });
+}
+
 void HeadlessBackend::drag(int fromX, int fromY, int toX, int toY) {
   moveMouse(fromX, fromY);
   pressMouse();
@@ -704,6 +714,11 @@ HeadlessBackend::Picture HeadlessBackend::pictureOfScreen() const {
 
 uint64_t HeadlessBackend::takeDrawnPixels() {
   return std::exchange(m_desktop->drawnPixels, 0);
+}
+
+PixelRect HeadlessBackend::frameOf(uint32_t id) const {
+  const Window* window = m_desktop->find(id);
+  return window ? m_desktop->place(*window) : PixelRect{};
 }
 
 std::vector<uint32_t> HeadlessBackend::windowsOnScreen() const {

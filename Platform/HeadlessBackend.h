@@ -53,6 +53,9 @@ class HeadlessBackend : public DisplayBackend {
   void releaseMouse(MouseButton button = MouseButton::Left);
   /// Moves there, presses and releases.
   void click(int x, int y, MouseButton button = MouseButton::Left);
+  /// The same in the topmost window, whichever it is by then: from its upper left corner, or from its lower
+  /// right one where a number is negative.
+  void clickInFront(int x, int y, int times = 1);
   /// Moves to the first place, presses, moves to the second and releases.
   void drag(int fromX, int fromY, int toX, int toY);
   /// In notches, upwards and to the left.
@@ -113,6 +116,8 @@ class HeadlessBackend : public DisplayBackend {
   Picture pictureOfScreen() const;
   /// How many pixels were drawn since the last call.
   uint64_t takeDrawnPixels();
+  /// Of the content on the screen; empty when there is no such window.
+  PixelRect frameOf(uint32_t window) const;
   /// Which windows are shown, the topmost first.
   std::vector<uint32_t> windowsOnScreen() const;
   /// The cursor of the window under the pointer; null for none.

@@ -10,6 +10,7 @@ namespace Platform {
 namespace {
 
 constexpr float kSystemSize = 13;
+constexpr double kUnits = 64;  // of the library, in a pixel
 
 FT_Library library() {
   static const FT_Library library = [] {
@@ -42,7 +43,6 @@ TextFace::TextFace(const NativeFont& font, double scale)
     m_face = nullptr;
     return;
   }
-  constexpr double kUnits = 64;  // of the library, in a pixel
   FT_Set_Char_Size(m_face, 0, FT_F26Dot6(std::lround(font.size * scale * kUnits)), 72, 72);
 }
 
@@ -56,7 +56,7 @@ const TextFace::Glyph& TextFace::glyph(char32_t character) {
   if (!isNew || !m_face || FT_Load_Char(m_face, character, FT_LOAD_RENDER | FT_LOAD_TARGET_LIGHT))
     return glyph;
   const FT_GlyphSlot slot = m_face->glyph;
-  glyph.advance = double(slot->linearHoriAdvance) / 65536;
+  glyph.advance = double(slot->advance.x) / kUnits;  // whole pixels, so that letters keep their distances
   if (slot->bitmap.pixel_mode != FT_PIXEL_MODE_GRAY) return glyph;
   glyph.width = int(slot->bitmap.width);
   glyph.height = int(slot->bitmap.rows);

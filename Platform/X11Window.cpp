@@ -346,7 +346,7 @@ void X11Window::returnFocus() {
   if (!m_id || !isEmbedded() || server().focus() != m_id) return;
   if (m_focusBefore == kFocusFollowsPointer || !server().frameOf(m_focusBefore).isEmpty()) {
     xcb_set_input_focus(server(), XCB_INPUT_FOCUS_PARENT, m_focusBefore, XCB_CURRENT_TIME);
-  } else if (const xcb_window_t host = server().topLevelOf(m_parent)) {
+  } else if (const xcb_window_t host = isEmbedded() ? server().topLevelOf(m_parent) : 0) {
     xcb_set_input_focus(server(), XCB_INPUT_FOCUS_PARENT, host, XCB_CURRENT_TIME);
   }
 }
@@ -600,6 +600,7 @@ void X11Window::lower() {
 
 void X11Window::activate() {
   if (!m_id) return;
+  if (const xcb_window_t before = server().focus(); before != m_id) m_focusBefore = before;
   raise();
   if (server().hasProperty(server().root(), server().atom("_NET_SUPPORTING_WM_CHECK"))) {
     const auto* input = EventQueue::main().currentInput();
