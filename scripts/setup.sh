@@ -1,17 +1,19 @@
-# Sourced by ./run, ./test and .ci/run: installs the Debian packages that are missing, then offers `build`.
-# Needs `root`, the project's folder.
+# Sourced by ./run and ./test: offers `install_packages` and `build`. Needs `root`, the project's folder.
 
+# missing_packages running|all: those of packages.txt that aren't installed.
 missing_packages() {
-  local package
-  sed 's/#.*//' "$root/packages.txt" | while read -r package; do
+  local package cut=()
+  [ "$1" = all ] || cut=(-e '/^# Only for tests/,$d')
+  sed "${cut[@]}" -e 's/#.*//' "$root/packages.txt" | while read -r package; do
     [ -z "$package" ] && continue
     [ "$(dpkg-query -W -f='${db:Status-Status}' "$package" 2>/dev/null)" = installed ] || printf '%s ' "$package"
   done
 }
 
+# install_packages running|all
 install_packages() {
   local missing as_root=()
-  missing=$(missing_packages)
+  missing=$(missing_packages "$1")
   [ -z "$missing" ] && return 0
   if [ "$(id -u)" != 0 ]; then
     if command -v sudo >/dev/null && sudo -n true 2>/dev/null; then
@@ -27,7 +29,7 @@ install_packages() {
   if ! { "${as_root[@]}" apt-get update -qq &&
          DEBIAN_FRONTEND=noninteractive "${as_root[@]}" apt-get install -y -qq --no-install-recommends $missing; } >&2
   then
-    echo "These Debian packages are missing and could not be installed (is there a network?): $(missing_packages)" >&2
+    echo "These Debian packages are missing and could not be installed (is there a network?): $(missing_packages "$1")" >&2
     return 1
   fi
 }
