@@ -204,6 +204,8 @@ inline Pixels blendOpaque(Pixels pixels, Pixels colors, Pixels strengths) {
 
 inline Pixels blendOver(Pixels pixels, Pixels colors, Pixels strengths) {
   const Pixels alphas = pixels >> 24;
+  // Most pixels are opaque, and then there is nothing to divide.
+  if (allOf(alphas == 255)) return blendOpaque(pixels, colors, strengths);
   const Floats shown = toFloats(scaleAlpha(255 - strengths, alphas)), added = toFloats(strengths);
   const Floats factor = 255.0f / (shown + added);
   const auto toWeights = [](Floats values) { return weights(reinterpret_cast<Pixels>(roundToEven(values))); };
@@ -213,6 +215,8 @@ inline Pixels blendOver(Pixels pixels, Pixels colors, Pixels strengths) {
   const Pixels stored = strengths == 255 ? colors | kOpaque : composed;
   return strengths == 0 ? pixels : stored;
 }
+
+// Rows of any length --------------------------------------------------------------------------------------
 
 /// Sets a row of pixels.
 inline void fillRow(uint32_t* pixels, int32_t count, uint32_t color) {
@@ -273,6 +277,19 @@ inline void drawFadedRow(const uint32_t* picture, uint32_t* pixels, int32_t coun
   drawRow(
       picture, pixels, count, [=](Pixels from, Pixels to) { return blendOpaque(to, from, strengths); },
       [=](Pixels from, Pixels to) { return blendOpaque(to, from, scaleAlpha(from >> 24, strengths)); });
+}
+
+/// Composites one colour over a row, each pixel at its own strength.
+inline void paintRow(const uint8_t* strengths, uint32_t* pixels, int32_t count, uint32_t color) {
+  const Pixels colors = broadcast(color);
+  int32_t x = 0;
+  for (; x + 4 <= count; x += 4) {
+    uint32_t four;
+    std::memcpy(&four, strengths + x, sizeof four);
+    if (four != 0)
+      store(pixels + x, blendOver(load(pixels + x), colors, reinterpret_cast<Pixels>(channelsOf(four))));
+  }
+  for (; x < count; ++x) blendOver(pixels[x], color, strengths[x]);
 }
 
 }  // namespace UI::Blending

@@ -247,12 +247,8 @@ void composeRow(const uint32_t* resampled, uint32_t* pixels, int32_t count, uint
     drawFadedRow(resampled, pixels, count, alpha);
     return;
   }
-  drawRow(resampled, pixels, count, copyPicture, [](Pixels picture, Pixels below) {
-    // Over opaque pixels, as most are, both come to the same, but this one needs no division.
-    const Pixels alphas = picture >> 24;
-    return allOf(below >> 24 == 255) ? blendOpaque(below, picture, alphas)
-                                     : blendOver(below, picture, alphas);
-  });
+  drawRow(resampled, pixels, count, copyPicture,
+          [](Pixels picture, Pixels below) { return blendOver(below, picture, picture >> 24); });
 }
 
 /// `visible` is the part of the destination rectangle that is drawn.

@@ -5,6 +5,7 @@
 
 #include "Canvas/UI/Basics/DIBSection.h"
 #include "Canvas/UI/Drawing/DIBits.h"
+#include "Canvas/UI/Drawing/PixelBlending.h"
 #include "Canvas/UI/Drawing/RasterKernels.h"
 #include "Canvas/UI/Fonts/Font.h"
 #include "Canvas/UI/Fonts/FontEnvironment.h"
@@ -254,7 +255,7 @@ void FreeTypeFont::drawUnderline(const Rendering& rendering, int width) {
   const int end = std::min(rendering.penX + width, visible.right + 1 - visible.left);
   uint32_t* pixels = rendering.target.at(visible.left, visible.top + row);
   for (int x = std::max(0, rendering.penX); x < end; ++x) {
-    pixels[x] = blendOver(pixels[x], rendering.color, rendering.alpha);
+    Blending::blendOver(pixels[x], rendering.color, rendering.alpha);
   }
 }
 

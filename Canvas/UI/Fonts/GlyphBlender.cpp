@@ -6,6 +6,8 @@
 #include <cstring>
 #include <map>
 
+#include "Canvas/UI/Drawing/PixelBlending.h"
+
 namespace UI {
 
 namespace {
@@ -159,7 +161,8 @@ void GlyphBlender::blendPending(const TextTarget& target, const Rect& visible, c
         strengths[x] = static_cast<uint8_t>(std::rint(strengths[x] * (look.alpha / 255.0)));
       }
     }
-    blendRowOver(target.at(visible.left + m_pendingLeft, visible.top + row), strengths, count, look.color);
+    Blending::paintRow(strengths, target.at(visible.left + m_pendingLeft, visible.top + row), count,
+                       look.color);
     std::memset(strengths, 0, count);
   }
   m_pendingLeft = m_width;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "Canvas/UI/Drawing/PixelBlending.h"
 #include "Canvas/UI/Fonts/FontEnvironment.h"
 
 namespace UI {
@@ -39,7 +40,7 @@ void drawGlyph(const GlyphSet::Bitmap& bitmap, int x, int baseline, uint32_t col
     uint32_t* pixels = target.at(0, row);
     for (int column = part.left; column <= part.right; ++column) {
       const unsigned strength = (coverage[column] * alpha + 127) / 255;
-      if (strength != 0) pixels[column] = blendOver(pixels[column], color, strength);
+      Blending::blendOver(pixels[column], color, strength);
     }
   }
 }
@@ -119,8 +120,8 @@ void SystemFont::drawText(const String& text, const TextPlacement& placement, ui
   const int thickness = std::max(1, static_cast<int>(scale));
   const Rect stroke = Rect::intersect(visible, Rect::fromSize(line.left, baseline + 1, width, thickness));
   for (int y = stroke.top; y <= stroke.bottom; ++y) {
-    for (int x = stroke.left; x <= stroke.right && alpha != 0; ++x) {
-      *target.at(x, y) = blendOver(*target.at(x, y), color, std::min(alpha, 255u));
+    for (int x = stroke.left; x <= stroke.right; ++x) {
+      Blending::blendOver(*target.at(x, y), color, std::min(alpha, 255u));
     }
   }
 }

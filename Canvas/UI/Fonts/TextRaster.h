@@ -39,10 +39,4 @@ struct TextPlacement {
 /// How bright the pixels of an area are, from 0 to 255. The area must lie within the target and have pixels.
 unsigned getBrightness(const TextTarget& target, const Rect& area);
 
-/// Puts a colour over a pixel at the strength 1 to 255. Neither is multiplied by its alpha; that of the
-/// colour is ignored.
-uint32_t blendOver(uint32_t pixel, uint32_t color, unsigned strength);
-/// The same for a row of pixels, each with its strength; 0 leaves the pixel.
-void blendRowOver(uint32_t* pixels, const uint8_t* strengths, int count, uint32_t color);
-
 }  // namespace UI
