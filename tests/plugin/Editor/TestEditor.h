@@ -1,28 +1,34 @@
 #pragma once
 
 #include "Canvas/UI/Core/Canvas.h"
+#include "Canvas/UI/Drawing/DIBits.h"
 #include "Canvas/UI/Drawing/MemoryDrawContext.h"
 #include "plugin/EditorWindow.h"
 #include "tests/Canvas/Core/TestCanvas.h"
 #include "tests/plugin/TestInstance.h"
 
-/// An instance with its editor open, on a desktop of the test's own. Input goes in as a host sends it, at
-/// points of the faceplate.
+/// An instance with its editor open, on a desktop of the test's own. Input goes in as a host's window sends
+/// it, at points of the faceplate; everything else goes through the plug-in's entry point.
 class TestEditor {
  public:
-  explicit TestEditor(float scale = 1.0f) : desktop(install()) {
+  explicit TestEditor(float scale = 1.0f, float sampleRate = 44100)
+      : desktop(installDesktop()), instance(sampleRate) {
     TestHostWindow::initialScale = scale;
-    open();
+  }
+  ~TestEditor() {
+    if (hostWindow) close();
   }
 
-  void open() {
+  bool open() {
     PluginEditorRecord record{};
     record.operation = kPluginEditorOpen;
     record.parentView = &desktop;
     record.mayActivate = 1;
-    status = instance.call(kPluginEditor, 1, &record);
-    for (TestHostWindow* window : TestHostWindow::all()) hostWindow = window;
-    if (hostWindow) hostWindow->show(true);
+    if (instance.call(kPluginEditor, 1, &record) != kPluginDone || TestHostWindow::all().empty())
+      return false;
+    hostWindow = TestHostWindow::all().back();
+    hostWindow->show(true);
+    return true;
   }
   void close() {
     PluginEditorRecord record{};
@@ -34,19 +40,51 @@ class TestEditor {
   UI::Frame& frame() { return *hostWindow->getFrame(); }
   UI::Window* find(const char* name) { return frame().findWindow(name); }
 
-  TestDesktop& desktop;
-  TestInstance instance;
-  TestHostWindow* hostWindow = nullptr;
-  uint32_t status = 0;
+  // Input -----------------------------------------------------------------------------------------------
 
+  bool mouse(unsigned kind, const UI::Point& point, unsigned flags = 0, int delta = 0) {
+    const UI::Point origin = hostWindow->getScreenPosition();
+    desktop.mouse = {origin.x + point.x, origin.y + point.y};
+    return frame().mouseEvent(kind, point, flags, delta);
+  }
+  void press(const UI::Point& point) { mouse(UI::kLeftMouseDown, point); }
+  void drag(const UI::Point& point) { mouse(UI::kMouseMove, point, UI::kButtonFlag); }
+  void release(const UI::Point& point) { mouse(UI::kLeftMouseUp, point); }
+  void click(const UI::Point& point) {
+    press(point);
+    release(point);
+  }
+  void wheel(const UI::Point& point, int notches) { mouse(UI::kMouseWheel, point, 0, notches * 120); }
+  void key(unsigned code) {
+    frame().keyEvent(UI::kKeyPress, code, '\0', 0, false);
+    frame().keyEvent(UI::kKeyRelease, code, '\0', 0, false);
+  }
+
+  // Output ----------------------------------------------------------------------------------------------
+
+  /// What the window shows, painted as far as it needs it.
   std::shared_ptr<UI::DIBits> picture() {
-    frame().invalidateRect(frame().getViewRect(), false);
     frame().paint();
     return static_cast<UI::MemoryDrawContext*>(frame().getDrawContext())->copyToDIBits();
   }
+  /// The smallest rectangle of pixels that differ.
+  static UI::Rect difference(const UI::DIBits& one, const UI::DIBits& other) {
+    UI::Rect changed;
+    for (int y = 0; y < one.getHeight(); ++y) {
+      for (int x = 0; x < one.getWidth(); ++x) {
+        if (one.getPixels()[y * one.getStride() + x] != other.getPixels()[y * other.getStride() + x])
+          changed = UI::Rect::unite(changed, {x, x, y, y});
+      }
+    }
+    return changed;
+  }
+
+  TestDesktop& desktop;
+  TestInstance instance;
+  TestHostWindow* hostWindow = nullptr;
 
  private:
-  static TestDesktop& install() {
+  static TestDesktop& installDesktop() {
     Platform::HeadlessBackend::install();
     auto desktop = std::make_unique<TestDesktop>();
     TestDesktop& installed = *desktop;
