@@ -4,15 +4,23 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <functional>
 #include <memory>
 #include <string>
+#include <thread>
 #include <vector>
 
+#include "Platform/DesktopMenu.h"
 #include "Platform/DesktopView.h"
 #include "Platform/DesktopWindow.h"
+#include "Platform/Pasteboard.h"
+#include "Platform/RunLoop.h"
 #include "Platform/Screen.h"
+#include "Platform/TextField.h"
 #include "RecordingView.h"
+#include "X11DragSource.h"
 #include "X11Server.h"
+#include "tests/Support/TemporaryFolder.h"
 
 using namespace Platform;
 using testing::Contains;
@@ -28,7 +36,9 @@ enum KeyCode {
   kKeyCodeE = 26,
   kKeyCodeQuote = 48,
   kKeyCodeShift = 50,
-  kKeyCodeControl = 37
+  kKeyCodeControl = 37,
+  kKeyCodeEscape = 9,
+  kKeyCodeReturn = 36,
 };
 
 std::vector<uint32_t> pattern(int width, int height) {
@@ -166,6 +176,115 @@ TEST_F(X11, OutlivesItsHostAndTheServer) {
   X11Server::settle();
   EXPECT_FALSE(canOpenDisplay());
   EXPECT_EQ(DesktopView::embed(host->container(), {0, 0, 10, 10}, nullptr), nullptr);
+}
+
+TEST_F(X11, OpensMenusOverEverything) {
+  DesktopMenu menu;
+  for (uint32_t i = 1; i <= 3; ++i) menu.items.push_back({.title = "Item", .tag = i});
+  const auto popUp = [&](const std::function<void()>& act) {
+    RunLoop::main().post([act] {
+      EXPECT_TRUE(X11Server::until([] { return DesktopWindow::keyWindow(); }));
+      X11Server::settle();
+      act();
+    });
+    const auto* item = menu.popUp(*view, {300, 800 - 250});
+    return item ? item->tag : 0;
+  };
+  constexpr int kFirstRow = 250 + 5 + 11;
+  EXPECT_EQ(popUp([&] { server.click(320, kFirstRow + 22); }), 2u);
+  EXPECT_EQ(popUp([&] { server.click(450, 350); }), 0u);   // on the host
+  EXPECT_EQ(popUp([&] { server.click(1000, 700); }), 0u);  // on the desktop
+  EXPECT_EQ(popUp([&] { server.key(kKeyCodeEscape); }), 0u);
+  EXPECT_EQ(popUp([&] { host->kill(); }), 0u);
+  EXPECT_THAT(host->takeKeys(), IsEmpty());
+}
+
+TEST_F(X11, WaitsForTheMouseWhileTheHostHoldsIt) {
+  server.holdMouse(true);
+  DesktopMenu menu;
+  menu.items = {{.title = "Item", .tag = 1}};
+  const auto letGo = RunLoop::main().runAfter(std::chrono::milliseconds(100), [&] {
+    server.holdMouse(false);
+    X11Server::settle();
+    server.click(320, 250 + 16);
+  });
+  EXPECT_TRUE(menu.popUp(*view, {300, 800 - 250}));
+  RunLoop::main().removeTimer(letGo);
+
+  // A menu that nothing would close goes by itself.
+  server.holdMouse(true);
+  EXPECT_FALSE(menu.popUp(*view, {300, 800 - 250}));
+  server.holdMouse(false);
+}
+
+TEST_F(X11, EditsTextInPlace) {
+  TextField field;
+  field.frame = {50, 50, 100, 22};
+  RunLoop::main().post([&] {
+    EXPECT_TRUE(X11Server::until([&] { return view->hasFocus(); }));
+    server.key(kKeyCodeA);
+    server.key(kKeyCodeE);
+    server.key(kKeyCodeReturn);
+  });
+  EXPECT_EQ(field.run(*view), "ae");
+  X11Server::settle();
+  // The keyboard is the host's again, and no key has gone astray.
+  EXPECT_EQ(server.focus(), host->window());
+  EXPECT_THAT(host->takeKeys(), IsEmpty());
+  EXPECT_TRUE(shows(200, 150));
+}
+
+TEST_F(X11, SharesTheClipboardWithOtherPrograms) {
+  TemporaryFolder folder;
+  std::string large(3 << 20, 'x');
+  for (size_t i = 0; i < large.size(); i += 997) large[i] = char('a' + i % 23);
+  const auto outside = [&](const std::string& command) {
+    bool isDone = false;
+    std::thread other([&] {
+      EXPECT_EQ(std::system(command.c_str()), 0);
+      RunLoop::main().post([&] { isDone = true; });
+    });
+    EXPECT_TRUE(X11Server::until([&] { return isDone; }));
+    other.join();
+  };
+  Pasteboard& pasteboard = Pasteboard::general();
+  pasteboard.replace({{Pasteboard::kText, {large.begin(), large.end()}}, {"1900167507", {0, 0, 0, 0x3f}}});
+  EXPECT_EQ(pasteboard.text(), large);
+  outside("xclip -o -selection clipboard > " + folder / "text");
+  EXPECT_EQ(folder.read("text"), large);
+  outside("xclip -o -selection clipboard -t 1900167507 > " + folder / "value");
+  EXPECT_EQ(folder.read("value"), std::string("\0\0\0\x3f", 4));
+
+  outside("xclip -i -selection clipboard " + folder / "text" + " > /dev/null 2>&1");
+  EXPECT_EQ(pasteboard.text(), large);
+  // It would answer any type with its text.
+  EXPECT_EQ(pasteboard.read("1900167507"), std::nullopt);
+}
+
+TEST_F(X11, TakesFilesDroppedOnItAndLeavesTheHostTheOthers) {
+  X11DragSource source(server, "file:///tmp/two%20words%20%C3%A4.wav\r\n");
+  EXPECT_FALSE(source.moveOver(host->window(), X11Host::kLeft + 10, X11Host::kTop + 10));
+  view->registerDragTypes({Pasteboard::kFiles});
+  X11Server::settle();
+  EXPECT_TRUE(source.moveOver(host->window(), X11Host::kLeft + 10, X11Host::kTop + 10));
+  source.passOver(X11Host::kLeft - 5, X11Host::kTop);
+  EXPECT_THAT(hear(), ElementsAre("drag in 10,139", "drag out"));
+  EXPECT_THAT(host->takeKeys(), ElementsAre(X11Host::kMessage, X11Host::kMessage));
+  EXPECT_TRUE(source.moveOver(host->window(), X11Host::kLeft + 30, X11Host::kTop + 10));
+  EXPECT_TRUE(source.drop());
+  EXPECT_THAT(hear(), ElementsAre("drag in 30,139", "drop 30,139 /tmp/two words ä.wav"));
+}
+
+TEST_F(X11, KnowsItsScreens) {
+  const auto one = Screen::all();
+  ASSERT_EQ(one.size(), 1u);
+  EXPECT_EQ(one[0].frame, (Rect{0, 0, 1280, 800}));
+  EXPECT_EQ(one[0].refreshRate, 0);  // a virtual display has no clock
+  EXPECT_EQ(Screen::backingScale(), 1);
+  server.setResources("Xft.dpi:\t192\n");
+  ASSERT_TRUE(X11Server::until([] { return Screen::backingScale() == 2; }));
+  EXPECT_THAT(hear(), ElementsAre("scale"));
+  EXPECT_TRUE(shows(300, 200));  // as much as the container shows
 }
 
 }  // namespace

@@ -157,6 +157,23 @@ void X11Server::setFocus(xcb_window_t window) {
   sync();
 }
 
+void X11Server::holdMouse(bool hold) {
+  if (hold) {
+    const auto cookie = xcb_grab_pointer(m_connection, true, m_root, XCB_EVENT_MASK_BUTTON_PRESS,
+                                         XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC, 0, 0, XCB_CURRENT_TIME);
+    owned(xcb_grab_pointer_reply(m_connection, cookie, nullptr));
+  } else {
+    xcb_ungrab_pointer(m_connection, XCB_CURRENT_TIME);
+    sync();
+  }
+}
+
+void X11Server::setResources(const std::string& text) {
+  xcb_change_property(m_connection, XCB_PROP_MODE_REPLACE, m_root, XCB_ATOM_RESOURCE_MANAGER, XCB_ATOM_STRING,
+                      8, uint32_t(text.size()), text.data());
+  sync();
+}
+
 bool X11Server::until(const std::function<bool()>& isSo) {
   const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(kPatience);
   while (!isSo()) {
@@ -199,6 +216,7 @@ X11Host::X11Host(X11Server& server) {
       const int type = event->response_type & 0x7f;
       if (type == XCB_KEY_PRESS) tell(key->detail);
       if (type == XCB_KEY_RELEASE) tell(-key->detail);
+      if (type == XCB_CLIENT_MESSAGE) tell(kMessage);
       std::free(event);
     }
   });

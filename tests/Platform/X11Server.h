@@ -39,6 +39,10 @@ class X11Server {
   std::vector<uint32_t> picture(xcb_window_t window, int width, int height);
   xcb_window_t focus();
   void setFocus(xcb_window_t window);
+  /// As a program does while a button is held in it.
+  void holdMouse(bool hold);
+  /// What the desktop says to all programs, such as "Xft.dpi: 192".
+  void setResources(const std::string& text);
   /// Waits until the server has done everything asked for.
   void sync();
 
@@ -69,9 +73,11 @@ class X11Host {
   void* container() const { return reinterpret_cast<void*>(uintptr_t(m_container)); }
   static constexpr int kLeft = 120;
   static constexpr int kTop = 110;
+  static constexpr int kMessage = 1000;
 
   void kill();
-  /// The keys that have reached it since the last call: codes, negative for releases.
+  /// The keys that have reached it since the last call: codes, negative for releases. `kMessage` stands for a
+  /// word from another program.
   std::vector<int> takeKeys();
 
  private:
