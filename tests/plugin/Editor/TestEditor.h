@@ -55,9 +55,15 @@ class TestEditor {
     release(point);
   }
   void wheel(const UI::Point& point, int notches) { mouse(UI::kMouseWheel, point, 0, notches * 120); }
-  void key(unsigned code) {
-    frame().keyEvent(UI::kKeyPress, code, '\0', 0, false);
-    frame().keyEvent(UI::kKeyRelease, code, '\0', 0, false);
+  void key(unsigned code, unsigned flags = 0) {
+    frame().keyEvent(UI::kKeyPress, code, '\0', flags, false);
+    frame().keyEvent(UI::kKeyRelease, code, '\0', flags, false);
+  }
+
+  /// Lets time pass, with a tick at its end. Needs a `TestClock`.
+  void advance(uint64_t milliseconds) {
+    TestClock::advance(milliseconds);
+    frame().getCanvas()->tick();
   }
 
   // Output ----------------------------------------------------------------------------------------------
