@@ -90,11 +90,14 @@ class TestEditor {
   TestHostWindow* hostWindow = nullptr;
 
  private:
+  /// All open editors stand on one desktop.
   static TestDesktop& installDesktop() {
+    static TestDesktop* installed = nullptr;
+    if (!TestHostWindow::all().empty()) return *installed;
     Platform::HeadlessBackend::install();
     auto desktop = std::make_unique<TestDesktop>();
-    TestDesktop& installed = *desktop;
+    installed = desktop.get();
     UI::Native::PlatformSupport::setInstance(std::move(desktop));
-    return installed;
+    return *installed;
   }
 };

@@ -1,0 +1,111 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <numbers>
+
+#include "TestEditor.h"
+
+namespace {
+
+constexpr UI::Point kInput = {24, 187};
+constexpr UI::Point kOutput = {491, 187};
+constexpr UI::Point kDustLamp = {303, 195};
+
+/// Half a second of a tone, with turns of the editor in between.
+void play(TestEditor& editor, float amplitude, float sampleRate = 44100,
+          const std::function<void()>& afterTurn = {}) {
+  double phase = 0;
+  for (int block = 0; block < 50; ++block) {
+    std::vector<std::vector<float>> channels(2, std::vector<float>(static_cast<size_t>(sampleRate / 100)));
+    for (size_t frame = 0; frame < channels[0].size(); ++frame) {
+      phase += 2 * std::numbers::pi * 441 / sampleRate;
+      channels[0][frame] = channels[1][frame] = amplitude * static_cast<float>(std::sin(phase));
+    }
+    editor.instance.process(channels, 0, static_cast<uint32_t>(channels[0].size()));
+    TestClock::advance(10);
+    editor.hostWindow->onTimer();
+    if (afterTurn) afterTurn();
+  }
+}
+
+bool isBright(const UI::DIBits& picture, const UI::Point& point) {
+  return ((picture.getPixels()[point.y * picture.getStride() + point.x] >> 16) & 0xFF) > 150;
+}
+
+/// How many of the nine cells of a bar are seen lit.
+int litCells(TestEditor& editor, const UI::Point& meter, int bar = 0) {
+  const auto picture = editor.picture();
+  int cells = 0;
+  for (int cell = 0; cell < 9; ++cell)
+    cells += isBright(*picture, {meter.x + 20 * bar + 10, meter.y + 151 - 17 * cell});
+  return cells;
+}
+
+void expectCells(TestEditor& editor, int input, int output) {
+  for (int bar : {0, 1}) {
+    EXPECT_EQ(litCells(editor, kInput, bar), input);
+    EXPECT_EQ(litCells(editor, kOutput, bar), output);
+  }
+}
+
+}  // namespace
+
+TEST(Meters, FollowTheSound) {
+  TestClock clock;
+  TestEditor editor;
+  ASSERT_TRUE(editor.open());
+  expectCells(editor, 0, 0);
+  play(editor, 1.0f);
+  expectCells(editor, 9, 9);
+  play(editor, 0.316f);
+  expectCells(editor, 5, 5);
+
+  // An editor that is opened again has live meters, and so has one whose sample rate changes.
+  editor.close();
+  ASSERT_TRUE(editor.open());
+  play(editor, 0.316f);
+  expectCells(editor, 5, 5);
+  editor.instance.configure(96000);
+  TestInstance::pump(0.05);
+  play(editor, 1.0f, 96000);
+  expectCells(editor, 9, 9);
+
+  // The host stops.
+  TestClock::advance(3000);
+  editor.hostWindow->onTimer();
+  expectCells(editor, 0, 0);
+}
+
+TEST(Meters, ShowTheirOwnInstance) {
+  TestClock clock;
+  TestEditor loud;
+  ASSERT_TRUE(loud.open());
+  TestEditor quiet;
+  ASSERT_TRUE(quiet.open());
+  play(quiet, 0.316f);
+  play(loud, 1.0f);
+  quiet.hostWindow->onTimer();
+  expectCells(loud, 9, 9);
+  expectCells(quiet, 5, 5);
+
+  loud.close();
+  play(quiet, 1.0f);
+  expectCells(quiet, 9, 9);
+}
+
+TEST(IndicatorLight, FlashesWithTheDust) {
+  TestClock clock;
+  TestEditor editor;
+  editor.instance.set(1, 5, 20);   // dust gain
+  editor.instance.set(1, 6, 100);  // dust amount
+  for (int time = 0; time < 2; ++time) {
+    ASSERT_TRUE(editor.open());
+    int lit = 0;
+    const auto look = [&] { lit += isBright(*editor.picture(), kDustLamp); };
+    for (int second = 0; second < 5; ++second) play(editor, 0.1f, 44100, look);
+    EXPECT_GT(lit, 0);
+    EXPECT_LT(lit, 200);
+    editor.close();
+  }
+}
