@@ -88,7 +88,7 @@ void BypassCrossfader::mixRamp(std::uint32_t offset, std::uint32_t count, float*
 void BypassCrossfader::Process(std::uint32_t frames, float* const* dry, float* const* out) {
   m_immediate = false;
   std::uint32_t offset = 0;
-  while (m_state == State::ToDry || m_state == State::ToWet) {
+  while (IsFading()) {
     if (offset == frames) return;
     const auto length = static_cast<std::uint32_t>(m_ramp.size());
     const std::uint32_t count = std::min(frames - offset, length - *m_position);

@@ -27,6 +27,9 @@ class BypassCrossfader {
   /// Jumps to the steady state asked for last; the next change jumps too.
   void ResetState();
   State GetState() const { return m_state; }
+  bool IsFading() const { return m_state == State::ToDry || m_state == State::ToWet; }
+  /// Whether it has mixed any sound since it was reset.
+  bool IsInUse() const { return !m_immediate; }
 
  private:
   void update();

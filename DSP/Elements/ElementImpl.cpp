@@ -370,9 +370,7 @@ bool ElementImpl::IsInBypassTransition() const {
   if (!m_impl->bypassCrossfadeEnabled) return false;
   const bool active = IsActive(kProcessingThread);
   return std::any_of(m_impl->bypassStates.begin(), m_impl->bypassStates.end(), [active](const auto& state) {
-    const auto fade = state.crossfader.GetState();
-    return fade == BypassCrossfader::State::ToDry || fade == BypassCrossfader::State::ToWet ||
-           state.lastActive != active;
+    return state.crossfader.IsFading() || state.lastActive != active;
   });
 }
 
@@ -483,13 +481,15 @@ void ElementImpl::mixDrySignal(std::uint32_t frames, float** channels, float** d
   HookA(frames, channels);
   HookB(frames, dry);
   if (!m_impl->bypassCrossfadeEnabled) return;
-  auto& state = m_impl->bypassStates[m_impl->bypassState];
+  auto& selected = m_impl->bypassStates[m_impl->bypassState];
   const bool active = IsActive(kProcessingThread);
-  if (active != state.lastActive) {
+  for (auto& state : m_impl->bypassStates) {
+    // Each begins to fade when its turn comes. One that nobody uses follows at once.
+    if (active == state.lastActive || (&state != &selected && state.crossfader.IsInUse())) continue;
     state.lastActive = active;
     state.crossfader.SetBypassed(!active);
   }
-  state.crossfader.Process(frames, dry, channels);
+  selected.crossfader.Process(frames, dry, channels);
 }
 
 void ElementImpl::ResetDSP() {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "DSP/Elements/RunningHanns.h"
@@ -127,9 +128,12 @@ class MaskBlend : public OfflineBlend {
   bool updateMask(std::uint64_t position) {
     // The spectra belong to the middle of their windows, and the smoothed mask to the middle of its own.
     const double start = double(position) - m_original.GetFFTSize() / 2.0 - m_format.elementDelay;
-    std::vector<SpanLine> scans(kScansPerHop);
-    for (std::uint32_t j = 0; j < kScansPerHop; ++j) {
-      scans[j].position = start + (m_smoothing + j + 0.5) * m_blockSize / kScansPerHop;
+    // At first the smoothing also has to learn what lies in front of the block.
+    const std::uint32_t missed = std::exchange(m_hasStarted, true) ? 0 : 2 * m_smoothing + 1;
+    std::vector<SpanLine> scans(missed + kScansPerHop);
+    for (std::uint32_t j = 0; j < scans.size(); ++j) {
+      const double place = double(m_smoothing) + j - missed + 0.5;
+      scans[j].position = start + place * m_blockSize / kScansPerHop;
     }
     m_shape.ScanColumns(scans, *m_scanner);
     for (const SpanLine& scan : scans) {
@@ -170,6 +174,7 @@ class MaskBlend : public OfflineBlend {
   /// For each bin how much of the processed audio is heard.
   std::vector<float> m_mask;
   RunningHanns<float> m_hanns;
+  bool m_hasStarted = false;
 };
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "DSP/Meter/Level.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "DSP/Elements/ParamHandles.h"
@@ -168,7 +169,9 @@ void Level::setRmsTime(float milliseconds) {
 }
 
 void Level::setPeakHoldTime(float milliseconds) {
-  m_ballistics.holdBlocks = toBlocks(std::round(GetSampleRate() * milliseconds * 0.001f));
+  const std::uint32_t blocks = toBlocks(std::round(GetSampleRate() * milliseconds * 0.001f));
+  // No blocks stand for an infinite time, which the shortest one must not become at low rates.
+  m_ballistics.holdBlocks = milliseconds == 0 ? 0 : std::max(blocks, 1u);
 }
 
 void Level::updateTargetGain() {
@@ -176,7 +179,7 @@ void Level::updateTargetGain() {
 }
 
 std::uint32_t Level::ComputeSystemDelay(ElementThreadID) const {
-  return m_latencySamples == 0 ? 0 : m_latencySamples - 1;
+  return m_latencySamples;
 }
 
 void Level::ConfigureBlockSplitters(ElementThreadID thread, std::uint32_t pieceSize) {

@@ -141,6 +141,7 @@ class Level : public ElementDispatcher {
   float rmsStandardGain() const;
   float peakTargetLevel() const;
 
+  void measure(std::uint32_t frames, float** channels);
   float* const* selectInput(std::uint32_t frames, float** channels);
   void measureLoudness(StreamState& stream, std::uint32_t frames, const float* const* input) const;
   void measureLevels(StreamState& stream, std::uint32_t frames, const float* const* input) const;

@@ -24,6 +24,9 @@ constexpr float kBinsPerDb = 40;
 constexpr float kFloorDb = -70;
 constexpr float kNoLevelDb = -400;
 constexpr float kSilence = 1e-30f;
+/// 40 dB above full scale. One sample of damaged audio may be so much louder that the rounding errors of its
+/// power would drown the sums for minutes.
+constexpr double kHighestPower = 1e4;
 /// How often the histograms are read, in blocks.
 constexpr std::uint64_t kStatisticsInterval = 16;
 
@@ -236,7 +239,10 @@ void LevelLoudness::measureBlock(std::uint32_t offset, std::uint32_t count) {
   double squares[kBlock];
   for (std::uint32_t c = 0; c < m_weights.size(); ++c) {
     const float* samples = m_weighted.GetChannel(static_cast<int>(c)) + offset;
-    for (std::uint32_t i = 0; i < count; ++i) squares[i] = double{samples[i]} * samples[i];
+    for (std::uint32_t i = 0; i < count; ++i) {
+      const double power = double{samples[i]} * samples[i];
+      squares[i] = power > kHighestPower ? kHighestPower : power;
+    }
     m_energies[c] += IPP::Sum_Double(count, squares);
     m_momentaryPowers[c] = m_momentaryWindow.Process(c, count, squares);
     m_shortTermPowers[c] = m_shortTermWindow.Process(c, count, squares);

@@ -19,12 +19,23 @@ bool Level::IsProcessingEnabled() const {
   return m_enable && (m_alwaysActive || GetElementHost()->IsEditorOpen());
 }
 
+/// Pieces of a fixed size may be longer than the buffers.
 void Level::ProcessStage(std::uint32_t frames, float** channels) {
   if (!IsProcessingEnabled()) return;
-  StreamState& stream = currentStream();
-  if (stream.fullResetPending) ResetMeters(true);
+  if (currentStream().fullResetPending) ResetMeters(true);
   if (GetChannelCount() > kMaxChannels) return;
+  float* rest[kMaxChannels];
+  std::copy_n(channels, GetChannelCount(), rest);
+  while (frames > 0) {
+    const std::uint32_t count = std::min(frames, GetPreferredBlockSize());
+    measure(count, rest);
+    for (float*& channel : rest) channel += count;
+    frames -= count;
+  }
+}
 
+void Level::measure(std::uint32_t frames, float** channels) {
+  StreamState& stream = currentStream();
   float* const* input = selectInput(frames, channels);
   if (UsesOversampling()) {
     stream.peaks.Oversample(frames, input);

@@ -195,6 +195,17 @@ TEST_F(OfflineRegionTest, SilencesAStretchOfTime) {
   EXPECT_TRUE(std::is_sorted(m_source.progress.begin(), m_source.progress.end()));
 }
 
+TEST_F(OfflineRegionTest, FadesKeepTheirPlaceNearTheEndsOfTheSource) {
+  m_source.region = makeRegion(10, {rectangle(100, 0, 99899, kRate)});
+  ASSERT_TRUE(run(0));
+  const MemorySource original(m_source.GetLength());
+  for (int i = 0; i < 441 - 120; ++i) {  // The first 120 frames of the fade would lie outside.
+    const double share = 0.5 + 0.5 * std::cos(std::numbers::pi * (i + 120 + 0.5) / 441);
+    ASSERT_NEAR(m_source.audio[0][i], original.audio[0][i] * share, 1e-6) << i;
+    ASSERT_NEAR(m_source.audio[0][99999 - i], original.audio[0][99999 - i] * share, 1e-6) << i;
+  }
+}
+
 TEST_F(OfflineRegionTest, EndsOfTheSourceDoNotFade) {
   for (const double end : {1e6, 1e300}) {
     m_source = MemorySource(100000);
@@ -253,11 +264,15 @@ TEST_F(OfflineRegionTest, LeavesHolesAlone) {
 }
 
 TEST_F(OfflineRegionTest, ShapesBeginAndEndSoftlyInTime) {
-  for (const float fadeMs : {0.0f, 20.0f}) {
+  const struct {
+    float fadeMs;
+    double start, end;
+  } cases[] = {{0, 30000, 50000}, {20, 30000, 50000}, {20, 500, 99500}, {50, 1000, 99000}};
+  for (const auto& [fadeMs, start, end] : cases) {
     // Of a constant signal, the mask itself is left.
     for (auto& channel : m_source.audio) std::fill(channel.begin(), channel.end(), 1.0f);
     m_source.region = makeRegion(
-        fadeMs, {{{30000, 0}, {50000, 0}, {50000, kRate}, {40000, kRate - 1}, {30000, kRate}, {30000, 0}}});
+        fadeMs, {{{start, 0}, {end, 0}, {end, kRate}, {40000, kRate - 1}, {start, kRate}, {start, 0}}});
     ASSERT_TRUE(run(0));
     const std::vector<float>& audio = m_source.audio[0];
     std::vector<std::size_t> edges;
@@ -266,8 +281,8 @@ TEST_F(OfflineRegionTest, ShapesBeginAndEndSoftlyInTime) {
       if ((audio[i] < 0.5f) != (audio[i - 1] < 0.5f)) edges.push_back(i);
     }
     ASSERT_EQ(edges.size(), 2u);
-    EXPECT_NEAR(double(edges[0]), 30000, 64);
-    EXPECT_NEAR(double(edges[1]), 50000, 64);
+    EXPECT_NEAR(double(edges[0]), start, 64);
+    EXPECT_NEAR(double(edges[1]), end, 64);
   }
 }
 

@@ -80,6 +80,31 @@ TEST(LevelMeter, HoldsPeaksForTheChosenTime) {
   EXPECT_EQ(meter.Read().peakMax, 0);
 }
 
+TEST(LevelMeter, TheShortestHoldEndsAtLowRatesToo) {
+  MeterUnderTest meter(ChannelConfig::Mono, 8000);
+  meter.Choose(Level::kPeakHoldTime, 0);  // 5 ms are less than half a block.
+  meter.Process(constant(0.5f, 128));
+  meter.Process(constant(0, 8000));
+  EXPECT_LT(meter.Read().peakHold, 0.05f);
+}
+
+TEST(LevelMeter, MeasuresFixedPiecesOfAnyLength) {
+  MeterUnderTest meter;
+  meter.Set(Level::kEnableLufs, true);
+  meter.Choose(Level::kMeterSource, 1);
+  constexpr std::uint32_t kPiece = 20000;
+  meter.level->ConfigureBlockSplitters(DSP::kUIThread, kPiece);
+  const std::uint32_t latency = meter.level->GetSystemDelay(DSP::kUIThread);
+  const Audio audio = makeAudio(2, 1, kRate, [](std::size_t, double t) { return 0.5 * sine(997, t); });
+  Audio late = audio;
+  for (std::size_t start = 0; start < audio[0].size(); start += 1000) {
+    float* channels[] = {&late[0][start], &late[1][start]};
+    meter.level->Process(1000, channels);
+  }
+  EXPECT_NEAR(toDecibels(meter.Read().peakMax), -6, 0.1);
+  for (std::size_t i = latency; i < audio[0].size(); ++i) ASSERT_EQ(late[0][i], audio[0][i - latency]) << i;
+}
+
 TEST(LevelMeter, FindsPeaksBetweenSamples) {
   const Audio audio = makeAudio(
       1, 0.2, kRate, [](std::size_t, double t) { return sine(kRate / 4, t, std::numbers::pi / 4); });

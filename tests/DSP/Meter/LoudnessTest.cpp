@@ -146,6 +146,18 @@ TEST(Loudness, AgreesWithAnIndependentMeterOnChangingSound) {
   }
 }
 
+TEST(Loudness, ForgetsAnAbsurdSampleWithItsWindow) {
+  MeterUnderTest meter(ChannelConfig::Mono);
+  meter.Set(Level::kEnableLufs, true);
+  const Audio tone = makeAudio(1, 5, 48000, [](std::size_t, double t) { return 0.01 * sine(997, t); });
+  meter.Process(tone);
+  const float expected = meter.Read().momentary;
+  Audio damaged = tone;
+  damaged[0][0] = 1e12f;
+  meter.Process(damaged);
+  EXPECT_NEAR(toDecibels(meter.Read().momentary), toDecibels(expected), 0.1);
+}
+
 TEST(Loudness, WeighsSpeakers) {
   // A sine of 997 Hz at -23 dBFS. Both channels of a stereo pair together read -23 LUFS.
   struct Case {

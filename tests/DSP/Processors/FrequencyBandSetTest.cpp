@@ -52,6 +52,31 @@ TEST(FrequencyBandSet, WeightsAndMasksFollowTheBands) {
   }
 }
 
+TEST(FrequencyBandSet, MasksSpareBandsThatTouch) {
+  constexpr float kRate = kSize;
+  const FrequencyBandSet narrowGap(Bands{{0, 3.9}, {4.1, 8}});
+  const Weights gap = maskOnes([&](int n, float* const* s) { narrowGap.ApplyMask(kSize, n, s, kRate); });
+  EXPECT_NEAR(gap[4], 0.8, 1e-6);
+
+  constexpr int kBig = 4096;
+  for (double edge : {1000.0, 3001.0, 9000.0}) {
+    const FrequencyBandSet set(Bands{{0, edge}, {edge, 24000}});
+    for (float mels : {-1.0f, 0.0f, 1.0f, 5.0f, 20.0f, 100.0f}) {  // below 0: the hard mask
+      std::vector<float> spectrum(kBig + 2, 1);
+      float* const spectra[] = {spectrum.data()};
+      if (mels < 0) {
+        set.ApplyMask(kBig, 1, spectra, 48000);
+      } else {
+        set.ApplySmoothMask(kBig, 1, spectra, 48000, mels);
+      }
+      // The bin where two soft edges meet takes both. The ends of the spectrum are edges, too.
+      const auto at = [&](double hertz) { return spectrum.begin() + 2 * int(hertz * kBig / 48000); };
+      const auto low = std::min_element(at(500), at(20000));
+      EXPECT_GT(*low, 0.1) << edge << " Hz, " << mels << " mels, bin " << (low - spectrum.begin()) / 2;
+    }
+  }
+}
+
 TEST(FrequencyBandSet, SmoothMaskFadesWiderTowardsTheTop) {
   constexpr int kBig = 4096;
   const FrequencyBandSet set(Bands{{1000, 2000}, {8000, 12000}});

@@ -107,7 +107,7 @@ class VariableSpeedReaderTest : public testing::Test {
 
 TEST_F(VariableSpeedReaderTest, FollowsAnySpeedAcrossTheEnds) {
   const Samples ring = sine(40);
-  for (double speed : {0.25, 1.0, -1.5, 3.0, 8.0}) {
+  for (double speed : {0.25, 1.0, -1.5, 2.013, 3.0, 4.03, 8.0}) {
     m_reader.Reset();
     const Samples output = read(ring, 4000, speed, 3000);
     for (int i = 1; i < 3000; ++i)

@@ -94,6 +94,8 @@ TEST_F(GainTest, BothStagesFadeSmoothlyWhenBypassed) {
       samples->insert(samples->end(), left.begin(), left.end());
     }
   }
+  EXPECT_TRUE(gain.IsFullyBypassed());  // also as the stage that nobody runs
+  EXPECT_FALSE(gain.IsInBypassTransition());
   const int fadeFrames = 9600;
   for (const auto& [samples, from] : {std::pair(&input, 10.0), std::pair(&output, 0.1)}) {
     EXPECT_NEAR((*samples)[2000 + fadeFrames / 2], (from + 1) / 2, 0.01);
