@@ -117,7 +117,7 @@ TEST_F(Embedded, TakesKeysAfterAPressAndPassesOnWhatItDoesNotWant) {
 }
 
 TEST_F(Embedded, ReleasesHeldKeysWhenTheKeyboardGoes) {
-  delegate.wantedKeys = "a";
+  delegate.wantedKeys = 'a';
   desktop.click(210, 110);
   desktop.keyDown('a');
   desktop.keyDown('a', true);

@@ -117,7 +117,7 @@ TEST_F(X11, LeavesTheHostItsKeys) {
   EXPECT_THAT(host->takeKeys(), ElementsAre(kKeyCodeSpace, -kKeyCodeSpace));
 
   // After a press the view is asked first.
-  delegate.wantedKeys = "a";
+  delegate.wantedKeys = 'a';
   click(10, 10);
   ASSERT_TRUE(X11Server::until([&] { return view->hasFocus(); }));
   delegate.take();

@@ -87,6 +87,7 @@ X11Server::X11Server() {
 X11Server::~X11Server() {
   Platform::DisplayBackend::install(nullptr);
   xcb_disconnect(m_connection);
+  endProcess(m_manager);
   endProcess(m_process);
   unsetenv("DISPLAY");
 }
@@ -154,6 +155,50 @@ xcb_window_t X11Server::focus() {
 
 void X11Server::setFocus(xcb_window_t window) {
   xcb_set_input_focus(m_connection, XCB_INPUT_FOCUS_PARENT, window, XCB_CURRENT_TIME);
+  sync();
+}
+
+void X11Server::manageWindows() {
+  m_manager = startProcess([] {
+    const int nowhere = open("/dev/null", O_RDWR);
+    for (int file = 0; file < 3; ++file) dup2(nowhere, file);
+    execlp("openbox", "openbox", "--sm-disable", nullptr);
+  });
+  // A window mapped in its first moments is never managed at all, so small ones are tried until one is.
+  const auto isManaged = [&] {
+    const xcb_window_t probe = xcb_generate_id(m_connection);
+    xcb_create_window(m_connection, XCB_COPY_FROM_PARENT, probe, m_root, 0, 0, 10, 10, 0,
+                      XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, 0, nullptr);
+    xcb_map_window(m_connection, probe);
+    bool has = false;
+    for (int i = 0; i < 20 && !has; ++i) {
+      usleep(2000);
+      const auto cookie = xcb_get_property(m_connection, false, probe, atom("WM_STATE"), XCB_ATOM_ANY, 0, 1);
+      const auto state = owned(xcb_get_property_reply(m_connection, cookie, nullptr));
+      has = state && state->type;
+    }
+    xcb_destroy_window(m_connection, probe);
+    sync();
+    return has;
+  };
+  if (!until(isManaged)) throw std::runtime_error("openbox doesn't work");
+}
+
+void X11Server::closeWindow(xcb_window_t window) {
+  xcb_client_message_event_t message{};
+  message.response_type = XCB_CLIENT_MESSAGE;
+  message.format = 32;
+  message.window = window;
+  message.type = atom("_NET_CLOSE_WINDOW");
+  xcb_send_event(m_connection, false, m_root,
+                 XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
+                 reinterpret_cast<const char*>(&message));
+  sync();
+}
+
+void X11Server::raise(xcb_window_t window) {
+  const uint32_t above = XCB_STACK_MODE_ABOVE;
+  xcb_configure_window(m_connection, window, XCB_CONFIG_WINDOW_STACK_MODE, &above);
   sync();
 }
 

@@ -39,6 +39,11 @@ class X11Server {
   std::vector<uint32_t> picture(xcb_window_t window, int width, int height);
   xcb_window_t focus();
   void setFocus(xcb_window_t window);
+  /// Starts a window manager and waits until it works.
+  void manageWindows();
+  /// Asks for it as its close button does.
+  void closeWindow(xcb_window_t window);
+  void raise(xcb_window_t window);
   /// As a program does while a button is held in it.
   void holdMouse(bool hold);
   /// What the desktop says to all programs, such as "Xft.dpi: 192".
@@ -55,6 +60,7 @@ class X11Server {
   void fake(uint8_t type, int detail, int x = 0, int y = 0);
 
   pid_t m_process = 0;
+  pid_t m_manager = 0;
   xcb_connection_t* m_connection = nullptr;
   xcb_window_t m_root = 0;
 };
