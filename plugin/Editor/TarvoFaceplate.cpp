@@ -89,6 +89,8 @@ TarvoFaceplate::TarvoFaceplate(Frame* frame, Window* parent, const String& name,
   }
   reattach();
   setSize(kWidth, kHeight);
+  // The plate covers every pixel, so nothing needs to be cleared below it.
+  if (m_background->hasPixels()) frame->setBackgroundColor({});
   frame->addTimer(this, kStepMs, false);
 }
 

@@ -18,7 +18,10 @@ namespace {
 /// What was last decoded under a name.
 struct EmbeddedImageCacheEntry {
   std::weak_ptr<DIBits> bitmap;
-  float gamma = 0;
+  float gamma;
+  /// What it was decoded from, and its extent: they outlive the bitmap.
+  const uint8_t* data = nullptr;
+  Size size;
 };
 
 std::map<String, EmbeddedImageCacheEntry>& imageCache() {
@@ -139,7 +142,6 @@ std::shared_ptr<DIBits> getEmbeddedImage(const String& name, bool reportMissing,
   auto& cache = imageCache();
   if (const auto found = cache.find(name); found != cache.end() && found->second.gamma == gamma) {
     if (std::shared_ptr<DIBits> bitmap = found->second.bitmap.lock()) return bitmap;
-    cache.erase(found);
   }
 
   const auto [data, size] = ResourceManager::Instance().GetResourceData(name);
@@ -148,8 +150,18 @@ std::shared_ptr<DIBits> getEmbeddedImage(const String& name, bool reportMissing,
     return nullptr;
   }
   std::shared_ptr<DIBits> bitmap = getEmbeddedPNG(size, data, gamma);
-  cache[name] = {bitmap, gamma};
+  cache[name] = {bitmap, gamma, data, bitmap ? Size{bitmap->getWidth(), bitmap->getHeight()} : Size{}};
   return bitmap;
+}
+
+Size getEmbeddedImageSize(const String& name) {
+  const auto& cache = imageCache();
+  if (const auto found = cache.find(name); found != cache.end() && found->second.size.width > 0) {
+    if (found->second.data == ResourceManager::Instance().GetResourceData(name).first)
+      return found->second.size;
+  }
+  const std::shared_ptr<DIBits> bitmap = getEmbeddedImage(name);
+  return bitmap ? Size{bitmap->getWidth(), bitmap->getHeight()} : Size{};
 }
 
 std::shared_ptr<DIBits> getEmbeddedPNG(uint32_t byteCount, const uint8_t* bytes, float gamma) {
@@ -164,7 +176,8 @@ std::shared_ptr<DIBits> getEmbeddedPNG(uint32_t byteCount, const uint8_t* bytes,
 }
 
 void cacheEmbeddedImage(const String& name, const std::shared_ptr<DIBits>& bitmap, float gamma) {
-  imageCache().emplace(name, EmbeddedImageCacheEntry{bitmap, gamma});
+  EmbeddedImageCacheEntry& entry = imageCache()[name];
+  if (entry.bitmap.expired()) entry = {bitmap, gamma, nullptr, Size()};
 }
 
 }  // namespace UI

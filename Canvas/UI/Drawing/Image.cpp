@@ -6,10 +6,10 @@
 namespace UI {
 
 Image::Image(const String& name) : m_name(name) {
-  // Only for its size: the variants are loaded when they are drawn.
-  if (const std::shared_ptr<DIBits> bits = getEmbeddedImage(name)) {
-    m_width = static_cast<uint32_t>(bits->getWidth());
-    m_height = static_cast<uint32_t>(bits->getHeight());
+  // The variants are loaded when they are drawn.
+  if (const Size size = getEmbeddedImageSize(name); size.width > 0) {
+    m_width = static_cast<uint32_t>(size.width);
+    m_height = static_cast<uint32_t>(size.height);
   }
 }
 
