@@ -54,6 +54,33 @@ TEST(LevelMeter, MeasuresEveryFrameOfUnevenBlocks) {
   EXPECT_NEAR(meter.Read().peak, std::exp(-3 * 128 / samples / 2), 1e-5);
 }
 
+TEST(LevelMeter, ItsChoicesDoWhatTheyAreNamedFor) {
+  MeterUnderTest meter(ChannelConfig::Mono);
+  const double rmsMilliseconds[] = {10, 50, 300, 1475, 2650, 3825, 5000};
+  for (unsigned int i = 0; i < std::size(rmsMilliseconds); ++i) {
+    meter.Choose(Level::kRmsTime, i);
+    meter.Process(constant(1, 480));  // 10 ms
+    EXPECT_NEAR(std::pow(meter.Read().rms, 2) / 2, 1 - std::exp(-10 / (rmsMilliseconds[i] / 2)), 1e-4) << i;
+  }
+
+  const double holdMilliseconds[] = {5, 250, 500, 1000, 5000};
+  for (unsigned int i = 0; i < std::size(holdMilliseconds); ++i) {
+    meter.Choose(Level::kPeakHoldTime, i);
+    meter.level->ResetMeters(true);
+    meter.Process(constant(0.5f, 128));
+    int blocks = 1;
+    for (; meter.Read().peakHold == 0.5f; ++blocks) meter.Process(constant(0, 128));
+    EXPECT_NEAR((blocks - 1) * 128 / 48.0, holdMilliseconds[i], 3) << i;
+  }
+
+  const double decibelsBelowFullScale[] = {20, 14, 12};
+  for (unsigned int i = 0; i < std::size(decibelsBelowFullScale); ++i) {
+    meter.Choose(Level::kKSystemScaleType, i);
+    meter.Process(constant(0.5f, 480));
+    EXPECT_NEAR(toDecibels(meter.Read().peakK / meter.Read().peak), decibelsBelowFullScale[i], 1e-3) << i;
+  }
+}
+
 TEST(LevelMeter, HoldsPeaksForTheChosenTime) {
   MeterUnderTest meter(ChannelConfig::Mono);
   meter.Choose(Level::kPeakHoldTime, 1);  // 250 ms are 94 blocks of 128.
