@@ -434,6 +434,10 @@ bool DesktopView::hasFocus() const {
   return m_state->surface && (m_state->hasFocus || (window && window->isPopup() && window->isKey));
 }
 
+void DesktopView::sendKey(const DesktopEvent& event) {
+  EventQueue::main().forwardKey(*m_state, event);
+}
+
 void DesktopView::registerDragTypes(std::vector<std::string> types) {
   m_state->dragTypes = std::move(types);
   if (m_state->surface) m_state->surface->acceptDrags(!m_state->dragTypes.empty());

@@ -118,6 +118,8 @@ class DesktopView {
   /// Takes the keyboard. A press on the view does that by itself.
   void takeFocus();
   bool hasFocus() const;
+  /// Hands it a key that another window has got. What it doesn't want goes on as always.
+  void sendKey(const DesktopEvent& event);
   /// Which types of drags are told to the delegate: those of Pasteboard, or "*" for all.
   void registerDragTypes(std::vector<std::string> types);
 

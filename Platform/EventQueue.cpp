@@ -19,6 +19,11 @@ bool isKey(Kind kind) {
   return kind == Kind::KeyDown || kind == Kind::KeyUp;
 }
 
+/// A key that one view has passed on to another is held in both.
+unsigned heldKey(const SurfaceInput& input) {
+  return input.scanCode * 2 + input.wasSent;
+}
+
 bool isCrossing(Kind kind) {
   return kind == Kind::MouseEnter || kind == Kind::MouseExit;
 }
@@ -100,7 +105,7 @@ void EventQueue::dispatch(Waiting next) {
     if (next.input.kind == Kind::MouseDown) notePress(*next.target, next.input);
     next.event = describe(*next.target, next.input);
   }
-  if (next.input.kind == Kind::KeyDown) m_heldKeys.try_emplace(next.input.scanCode);
+  if (next.input.kind == Kind::KeyDown) m_heldKeys.try_emplace(heldKey(next.input));
   if (!passFilters(next) || !next.target->view || next.isForFiltersOnly) return;
 
   Current<const DesktopEvent*> event(m_current, &*next.event);
@@ -250,30 +255,36 @@ void EventQueue::deliverMouse(ViewState& target, const SurfaceInput& input, cons
   target.delegate->mouseEvent(*target.view, cursor);
 }
 
+/// Asks the view and then its window. Keys without a character, such as Shift alone, are nothing for views.
+bool EventQueue::offerKey(ViewState& target, const DesktopEvent& event, bool isForView) {
+  if (event.character && isForView && target.delegate && target.delegate->keyEvent(*target.view, event))
+    return true;
+  const auto window = target.view ? target.contentOf.lock() : nullptr;
+  return window && window->window && window->delegate && window->delegate->keyEvent(*window->window, event);
+}
+
+void EventQueue::forwardKey(ViewState& target, const DesktopEvent& event) {
+  const auto self = target.shared_from_this();
+  if (!target.view || offerKey(target, event, true) || !target.surface || !target.parent) return;
+  if (m_currentInput && isKey(m_currentInput->kind)) target.surface->passKeyOn(*m_currentInput);
+}
+
 void EventQueue::deliverKey(ViewState& target, const SurfaceInput& input, const DesktopEvent& event) {
   const bool isRelease = input.kind == Kind::KeyUp;
   HeldKey key;
-  if (auto held = m_heldKeys.find(input.scanCode); held != m_heldKeys.end()) {
+  if (auto held = m_heldKeys.find(heldKey(input)); held != m_heldKeys.end()) {
     key = held->second;
     if (isRelease) m_heldKeys.erase(held);
     // What a filter took stays taken until the release.
     if (isRelease && !key.wasDelivered) return;
   }
-  // Keys without a character, such as Shift alone, are nothing for views. A release without a press began in
-  // the host.
-  bool isHandled = false;
-  if (event.character && target.delegate && (!isRelease || key.wasDelivered)) {
-    isHandled = target.delegate->keyEvent(*target.view, event);
-  }
-  const auto window = target.view ? target.contentOf.lock() : nullptr;
-  if (!isHandled && window && window->window && window->delegate) {
-    isHandled = window->delegate->keyEvent(*window->window, event);
-  }
+  // A release without a press began in the host.
+  const bool isHandled = offerKey(target, event, !isRelease || key.wasDelivered);
   // Who saw the press must see the release.
-  const bool passOn = target.surface && !window && !input.wasSent && (!isHandled || key.wasPassedOn);
+  const bool passOn = target.surface && target.parent && !input.wasSent && (!isHandled || key.wasPassedOn);
   if (passOn) target.surface->passKeyOn(input);
   if (isRelease) return;
-  if (auto held = m_heldKeys.find(input.scanCode); held != m_heldKeys.end()) {
+  if (auto held = m_heldKeys.find(heldKey(input)); held != m_heldKeys.end()) {
     held->second = {target.weak_from_this(), input, true, key.wasPassedOn || passOn};
   }
 }

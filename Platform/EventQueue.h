@@ -42,6 +42,9 @@ class EventQueue {
   /// The keyboard has gone elsewhere: the releases of held keys won't come.
   void releaseKeys(ViewState& view);
 
+  /// Gives a view a key of another one.
+  void forwardKey(ViewState& target, const DesktopEvent& event);
+
   void addFilter(EventFilter* filter) { m_filters.push_back(filter); }
   void removeFilter(EventFilter* filter);
 
@@ -88,6 +91,7 @@ class EventQueue {
   bool passFilters(Waiting& waiting);
   bool closePopups(ViewState& target, const SurfaceInput& press);
   void deliverMouse(ViewState& target, const SurfaceInput& input, const DesktopEvent& event);
+  bool offerKey(ViewState& target, const DesktopEvent& event, bool isForView);
   void deliverKey(ViewState& target, const SurfaceInput& input, const DesktopEvent& event);
 
   std::deque<Waiting> m_waiting;

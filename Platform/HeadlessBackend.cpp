@@ -477,7 +477,12 @@ class HeadlessBackend::WindowSurface : public Surface {
   }
   void passKeyOn(const SurfaceInput& key) override {
     Window* host = m_desktop->topLevel(m_id);
-    if (host && !host->client) Desktop::giveToHost(*host, key);
+    if (!host) return;
+    if (!host->client) return Desktop::giveToHost(*host, key);
+    SurfaceInput sent = key;
+    sent.surface = host->id;
+    sent.wasSent = true;
+    EventQueue::main().add(std::move(sent));
   }
   void acceptDrags(bool accept) override {
     if (Window* window = find()) window->acceptsDrags = accept;

@@ -359,6 +359,8 @@ void X11Window::handleFocus(const xcb_focus_in_event_t& event, bool isIn) {
       event.detail == XCB_NOTIFY_DETAIL_NONE) {
     return;
   }
+  // A window stays the one in use while something inside it has the keyboard.
+  if (!isEmbedded() && event.detail == XCB_NOTIFY_DETAIL_INFERIOR) return;
   if (!isIn) {
     selectEvents(false);
     m_display->keyboard.forgetHeldKeys();

@@ -250,4 +250,55 @@ TEST_F(Embedded, LetsAFilterDropEventsOrPutThemBack) {
   EXPECT_THAT(hear(), ElementsAre("down left x1 10,69", "up left x1 10,69", "key c \"c\"", "key up c"));
 }
 
+TEST_F(Embedded, DragsThingsToOtherViews) {
+  RecordingView other;
+  const auto target = DesktopView::embed(asParent(host), {200, 100, 100, 100}, &other);
+  target->registerDragTypes({Pasteboard::kFiles});
+  const std::string list = toUriList({"/tmp/two words ä.wav"});
+  DragSource source;
+  source.items = {{Pasteboard::kFiles, {list.begin(), list.end()}}};
+  std::vector<Point> moves;
+  unsigned operation = 99;
+  source.moved = [&](Point place) { moves.push_back(place); };
+  source.ended = [&](Point, unsigned happened) { operation = happened; };
+  EXPECT_FALSE(source.run(*view));  // nothing is held
+  delegate.onEvent = [&](const DesktopEvent& event) {
+    if (event.kind != DesktopEvent::Kind::MouseDown) return;
+    EXPECT_TRUE(source.run(*view));
+  };
+  desktop.drag(210, 110, 410, 120);
+  desktop.settle();
+  EXPECT_EQ(operation, kDragCopy);
+  EXPECT_THAT(moves, ElementsAre(Point{410, 900 - 1 - 120}));
+  EXPECT_THAT(other.take(), ElementsAre("drag in 10,79", "drop 10,79 /tmp/two words ä.wav"));
+
+  desktop.drag(210, 110, 350, 120);
+  desktop.settle();
+  EXPECT_EQ(operation, kDragNone);
+}
+
+TEST_F(Embedded, PassesKeysToOtherViews) {
+  // An editor inside a window of the same process, whose view is asked last.
+  RecordingView outer;
+  outer.wantedKeys = 'b';
+  DesktopWindow window({600, 300, 200, 200}, kTitled);
+  const auto content = DesktopView::fill(window, &outer);
+  window.orderFront();
+  view = DesktopView::embed(content.get(), {0, 100, 100, 100}, &delegate);
+  EXPECT_EQ(view->window(), &window);
+  delegate.wantedKeys = 'a';
+  desktop.click(610, 900 - 500 + 10);
+  desktop.type("ab");
+  EXPECT_THAT(hear(), ElementsAre("down left x1 10,89", "up left x1 10,89", "key a \"a\"", "key up a",
+                                  "key b \"b\"", "key up b"));
+  EXPECT_THAT(outer.take(), ElementsAre("key b \"b\"", "key up b"));
+
+  // By hand, from one window to another.
+  DesktopEvent key;
+  key.kind = DesktopEvent::Kind::KeyDown;
+  key.character = 'x';
+  content->sendKey(key);
+  EXPECT_THAT(outer.take(), ElementsAre("key x"));
+}
+
 }  // namespace

@@ -13,6 +13,7 @@
 #include "Platform/DesktopMenu.h"
 #include "Platform/DesktopView.h"
 #include "Platform/DesktopWindow.h"
+#include "Platform/DragSession.h"
 #include "Platform/Pasteboard.h"
 #include "Platform/RunLoop.h"
 #include "Platform/Screen.h"
@@ -273,6 +274,34 @@ TEST_F(X11, TakesFilesDroppedOnItAndLeavesTheHostTheOthers) {
   EXPECT_TRUE(source.moveOver(host->window(), X11Host::kLeft + 30, X11Host::kTop + 10));
   EXPECT_TRUE(source.drop());
   EXPECT_THAT(hear(), ElementsAre("drag in 30,139", "drop 30,139 /tmp/two words ä.wav"));
+}
+
+TEST_F(X11, DragsThingsToOtherWindows) {
+  RecordingView other;
+  DesktopWindow window({600, 300, 100, 100}, 0);
+  const auto target = DesktopView::fill(window, &other);
+  target->registerDragTypes({Pasteboard::kText});
+  window.orderFront();
+  ASSERT_TRUE(X11Server::until([&] { return other.drawings > 0; }));
+  DragSource source;
+  source.items = {{Pasteboard::kText, {'a', 'b'}}};
+  unsigned operation = 99;
+  source.ended = [&](Point, unsigned happened) { operation = happened; };
+  delegate.onEvent = [&](const DesktopEvent& event) {
+    if (event.kind != DesktopEvent::Kind::MouseDown) return;
+    RunLoop::main().post([&] {
+      server.move(610, 410);
+      EXPECT_TRUE(X11Server::until([&] { return !other.log.empty(); }));
+      server.move(620, 420);
+      server.release();
+    });
+    EXPECT_TRUE(source.run(*view));
+  };
+  server.move(X11Host::kLeft + 10, X11Host::kTop + 10);
+  server.press();
+  ASSERT_TRUE(X11Server::until([&] { return operation != 99; }));
+  EXPECT_EQ(operation, kDragCopy);
+  EXPECT_THAT(other.take(), ElementsAre("drag in 10,89", "drop 20,79"));
 }
 
 TEST_F(X11, KnowsItsScreens) {
