@@ -1,0 +1,16 @@
+#pragma once
+
+#include "Canvas/UI/Core/ToolTip.h"
+
+namespace UI {
+
+/// The tool tip in its default look: dark lines of text on light yellow.
+class SimpleToolTip : public ToolTip {
+ public:
+  explicit SimpleToolTip(Frame* frame);
+
+  void draw(DrawContext& context) override;
+  void resizeToFit() override;
+};
+
+}  // namespace UI
