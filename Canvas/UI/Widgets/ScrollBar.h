@@ -57,6 +57,7 @@ class ScrollBar : public Window {
   virtual unsigned getRepeatInterval() { return 100; }
 
   void layout() override { updateThumb(); }
+  void enabledChanged() override;
   void timerFired(unsigned timerId) override;
   bool leftMouseDown(const Point& point, unsigned flags) override;
   bool leftMouseUp(const Point& point, unsigned flags) override;
@@ -72,16 +73,15 @@ class ScrollBar : public Window {
  private:
   enum class WheelMode { kPositions, kPixels };
 
-  int clamped(double position) const;
+  /// To the nearest position in the range.
+  void moveTo(double wanted);
+  void moveThumbTo(double thumbOffset);
   /// The coordinate along the bar, from the start of the track.
   int alongTrack(const Point& point);
-  /// The position for a thumb that starts there; none when the thumb can't move.
-  checked_value<int> positionOfThumbAt(double thumbOffset);
-  void hold(PressState state);
-  void stopTimers();
-  void pressArrow(PressState arrow);
-  void pageTowards(int along);
-  void repeatStep();
+  bool isOnThumb(int along) const;
+  PressState partAt(const Point& point);
+  void hold(PressState part, int along);
+  void step(int along);
 
   const Orientation m_orientation;
   int m_position = 0;
