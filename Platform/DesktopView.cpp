@@ -126,7 +126,7 @@ void ViewState::invalidate(const PixelRect& part) {
 }
 
 bool ViewState::draw() {
-  if (!needsDrawing()) return false;
+  if (!needsDrawing() || !surface->isViewable()) return false;
   const auto parts = std::exchange(dirty, {});
   std::vector<Rect> rects;
   for (const PixelRect& part : parts) rects.push_back(space().toPoints(part));

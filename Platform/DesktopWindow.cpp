@@ -438,7 +438,12 @@ void DesktopWindow::makeKeyAndOrderFront() {
 }
 
 void DesktopWindow::activate() {
-  if (m_state->surface) m_state->surface->activate();
+  if (!m_state->surface) return;
+  if (m_state->isPopup()) {
+    m_state->surface->raise();
+  } else {
+    m_state->surface->activate();
+  }
 }
 
 bool DesktopWindow::isVisible() const {
@@ -462,14 +467,19 @@ void DesktopWindow::setCanBecomeKey(bool canBecomeKey) {
 }
 
 void DesktopWindow::setLevel(int level) {
-  if (!m_state->surface || m_state->isForeign) return;
-  const bool wasPopup = m_state->isPopup();
-  m_state->level = level;
-  m_state->surface->setLevel(level);
-  if (wasPopup == m_state->isPopup()) return;
-  if (m_state->isVisible) m_state->surface->hide();
-  m_state->surface->setPopup(m_state->isPopup());
-  if (m_state->isVisible) m_state->surface->show();
+  const auto state = m_state;
+  if (!state->surface || state->isForeign) return;
+  const bool wasPopup = state->isPopup();
+  state->level = level;
+  state->surface->setLevel(level);
+  if (wasPopup == state->isPopup()) return;
+  // The window manager gets or loses it only while it is hidden, and a popup has the keys in another way.
+  const bool wasKey = std::exchange(state->isKey, false);
+  if (wasKey && wasPopup) state->surface->releaseInput();
+  if (state->isVisible) state->surface->hide();
+  state->surface->setPopup(state->isPopup());
+  if (state->isVisible) state->surface->show();
+  if (wasKey && state->isVisible) makeKey();
 }
 
 int DesktopWindow::level() const {

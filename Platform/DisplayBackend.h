@@ -123,6 +123,9 @@ class Surface {
   virtual void show() = 0;
   virtual void hide() = 0;
 
+  /// False while the host hides the window around it: then nobody sees what is drawn. It is exposed when it
+  /// comes back.
+  virtual bool isViewable() { return true; }
   virtual void put(const PixelBuffer& picture, const std::vector<PixelRect>& parts) = 0;
   virtual void fill(uint32_t colour, const std::vector<PixelRect>& parts) = 0;
 

@@ -239,6 +239,17 @@ void X11Window::hide() {
 
 // Drawing -------------------------------------------------------------------------------------------------
 
+/// Nobody tells when a host hides its window, so it is asked now and then while there is something to draw.
+bool X11Window::isViewable() {
+  constexpr std::chrono::milliseconds kInterval(250);
+  const auto now = std::chrono::steady_clock::now();
+  if (!m_id || now - m_askedWhetherViewable < kInterval) return m_isViewable;
+  m_askedWhetherViewable = now;
+  const X11Reply<xcb_get_window_attributes_reply_t> state(
+      xcb_get_window_attributes_reply(server(), xcb_get_window_attributes(server(), m_id), nullptr));
+  return m_isViewable = state && state->map_state == XCB_MAP_STATE_VIEWABLE;
+}
+
 void X11Window::put(const PixelBuffer& picture, const std::vector<PixelRect>& parts) {
   if (!m_id) return;
   const bool fits = m_memory && m_memory->width() == m_frame.width && m_memory->height() == m_frame.height;
@@ -424,6 +435,7 @@ void X11Window::handle(const X11Event& event) {
   switch (typeOf(event)) {
     case XCB_EXPOSE: {
       const auto& part = as<xcb_expose_event_t>(event);
+      m_isViewable = true;
       m_client->exposed({part.x, part.y, part.width, part.height});
       break;
     }

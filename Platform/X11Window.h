@@ -2,6 +2,7 @@
 
 #include <xcb/shm.h>
 
+#include <chrono>
 #include <map>
 #include <memory>
 #include <optional>
@@ -84,6 +85,7 @@ class X11Window : public Surface {
   PixelRect screenFrame() const override;
   void show() override;
   void hide() override;
+  bool isViewable() override;
   void put(const PixelBuffer& picture, const std::vector<PixelRect>& parts) override;
   void fill(uint32_t colour, const std::vector<PixelRect>& parts) override;
   void setCursor(const DesktopCursor& cursor) override;
@@ -151,6 +153,8 @@ class X11Window : public Surface {
   bool m_acceptsDrags = false;
   xcb_window_t m_proxied = 0;
   int m_limits[4] = {};
+  bool m_isViewable = true;
+  std::chrono::steady_clock::time_point m_askedWhetherViewable;
   std::unique_ptr<X11SharedPixels> m_memory;
   /// Answered once the server has read the pixels.
   std::optional<xcb_get_input_focus_cookie_t> m_reading;

@@ -121,10 +121,12 @@ TEST_F(WindowTest, PopupsGoWithAPressElsewhereThatStillActs) {
   DesktopWindow popup({150, 250, 100, 100}, 0, &delegate);
   RecordingView inside;
   const auto list = DesktopView::fill(popup, &inside);
-  popup.setLevel(kPopUpMenuLevel);
   popup.setCanBecomeKey(true);
   popup.makeKeyAndOrderFront();
   EXPECT_THAT(hear(), ElementsAre("key"));
+  popup.setLevel(kPopUpMenuLevel);  // only now
+  EXPECT_THAT(hear(), ElementsAre("key"));
+  EXPECT_TRUE(popup.isKey());
   content.take();
 
   // Keys and presses on it are its own.

@@ -89,6 +89,19 @@ TEST_F(X11, ShowsItsPixelsInAnotherProgramsWindow) {
   EXPECT_EQ(delegate.drawings, 0);
 }
 
+TEST_F(X11, DrawsNothingWhileTheHostIsHidden) {
+  server.show(host->window(), false);
+  std::this_thread::sleep_for(std::chrono::milliseconds(300));
+  delegate.drawings = 0;
+  for (int i = 0; i < 5; ++i) {
+    view->setNeedsDisplay();
+    X11Server::settle();
+  }
+  EXPECT_EQ(delegate.drawings, 0);
+  server.show(host->window(), true);
+  EXPECT_TRUE(shows(200, 150));
+}
+
 TEST_F(X11, HearsTheMouse) {
   click(10, 20);
   click(10, 20);

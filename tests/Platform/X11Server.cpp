@@ -202,6 +202,15 @@ void X11Server::raise(xcb_window_t window) {
   sync();
 }
 
+void X11Server::show(xcb_window_t window, bool isShown) {
+  if (isShown) {
+    xcb_map_window(m_connection, window);
+  } else {
+    xcb_unmap_window(m_connection, window);
+  }
+  sync();
+}
+
 void X11Server::holdMouse(bool hold) {
   if (hold) {
     const auto cookie = xcb_grab_pointer(m_connection, true, m_root, XCB_EVENT_MASK_BUTTON_PRESS,

@@ -44,6 +44,7 @@ class X11Server {
   /// Asks for it as its close button does.
   void closeWindow(xcb_window_t window);
   void raise(xcb_window_t window);
+  void show(xcb_window_t window, bool isShown);
   /// As a program does while a button is held in it.
   void holdMouse(bool hold);
   /// What the desktop says to all programs, such as "Xft.dpi: 192".
