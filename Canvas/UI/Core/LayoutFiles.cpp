@@ -11,19 +11,9 @@
 
 namespace UI::LayoutFiles {
 
-namespace {
-
-bool leadsOut(const String& key) {
-  std::vector<String> parts;
-  key.Replace('\\', '/').Split('/', parts);
-  return std::find(parts.begin(), parts.end(), String("..")) != parts.end();
-}
-
-}  // namespace
-
 bool save(const String& key, Frame* frame, Window* window, bool withRootGeometry) {
   const String folder = ResourceManager::Instance().GetOverrideFolder().value_or(String());
-  if (key.IsEmpty() || folder.IsEmpty() || leadsOut(key)) return false;
+  if (key.IsEmpty() || folder.IsEmpty()) return false;
   return LayoutWriter::WriteWindow(folder, frame->getCanvas()->getLayoutFileName(key), frame, window,
                                    withRootGeometry);
 }
@@ -32,6 +22,12 @@ bool load(const String& key, Frame* frame, Window* window) {
   if (key.IsEmpty() || leadsOut(key)) return false;
   const String folder = ResourceManager::Instance().GetOverrideFolder().value_or(String());
   return LayoutReader::LoadLayout(folder, frame->getCanvas()->getLayoutFileName(key), frame, window);
+}
+
+bool leadsOut(const String& key) {
+  std::vector<String> parts;
+  key.Replace('\\', '/').Split('/', parts);
+  return std::find(parts.begin(), parts.end(), String("..")) != parts.end();
 }
 
 }  // namespace UI::LayoutFiles

@@ -16,5 +16,8 @@ bool save(const String& key, Frame* frame, Window* window, bool withRootGeometry
 /// From the override folder, or else from the embedded resources.
 bool load(const String& key, Frame* frame, Window* window);
 
+/// A key or a file name with "..". Keys stand in layout files too, and those may come from anywhere.
+bool leadsOut(const String& key);
+
 }  // namespace LayoutFiles
 }  // namespace UI

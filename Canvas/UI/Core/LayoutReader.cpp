@@ -10,6 +10,7 @@
 #include "Canvas/UI/Basics/DiagnosticHooks.h"
 #include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Core/Frame.h"
+#include "Canvas/UI/Core/LayoutFiles.h"
 #include "Canvas/UI/Core/LayoutWriter.h"
 #include "Canvas/UI/Core/Window.h"
 #include "Canvas/UI/Core/WindowGuard.h"
@@ -215,7 +216,7 @@ bool LayoutReader::ReadDocument(const String& directory, const TiXmlDocument& do
 
 void LayoutReader::ReadLayoutInclude(const String& directory, Window* window, const TiXmlElement& element) {
   const String key = attributeOf(element, "Layout");
-  if (key.IsEmpty()) return;
+  if (key.IsEmpty() || UI::LayoutFiles::leadsOut(key)) return;
   const WindowGuard guard(window);
   LoadMedia(directory, window->getCanvas()->getLayoutFileName(key), window->getFrame(), window);
   if (!guard.isAlive()) return;

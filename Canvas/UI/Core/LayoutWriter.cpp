@@ -8,23 +8,17 @@
 #include "Canvas/UI/Basics/DiagnosticHooks.h"
 #include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Core/Frame.h"
+#include "Canvas/UI/Core/LayoutFiles.h"
 #include "Canvas/UI/Core/ModalDialog.h"
 #include "Canvas/UI/Core/Window.h"
 #include "Canvas/UI/Properties/PropertySerializer.h"
 #include "qBBase/Util/AtomicFile.h"
 #include "qBBase/Util/Path.h"
-#include "qBBase/Util/TextUtil.h"
 
 using UI::ReportDiagnostic;
 using UI::Window;
 
 namespace {
-
-/// Keys come from layout files too, and must not lead out of the folder.
-bool hasParentStep(const String& name) {
-  const std::vector<String> steps = Util::SplitString('/', name.Replace('\\', '/'));
-  return std::find(steps.begin(), steps.end(), String("..")) != steps.end();
-}
 
 bool isDialog(const Window* window) {
   return dynamic_cast<const UI::ModalDialog*>(window) != nullptr;
@@ -53,7 +47,7 @@ String LayoutWriter::DocumentTypeName() {
 
 bool LayoutWriter::WriteWindow(const String& directory, const String& name, UI::Frame* frame, Window* root,
                                bool withRootGeometry) {
-  if (directory.IsEmpty() || hasParentStep(name)) return false;
+  if (directory.IsEmpty() || UI::LayoutFiles::leadsOut(name)) return false;
   TiXmlDocument document;
   document.LinkEndChild(new TiXmlDeclaration("1.0", "", "yes"));
   TiXmlElement& element = append(document, DocumentTypeName().CStr());

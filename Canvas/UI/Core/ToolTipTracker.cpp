@@ -7,6 +7,7 @@
 #include "Canvas/UI/Basics/DisplayQueries.h"
 #include "Canvas/UI/Basics/PlatformSupport.h"
 #include "Canvas/UI/Core/Canvas.h"
+#include "Canvas/UI/Core/Cursor.h"
 #include "Canvas/UI/Core/Frame.h"
 #include "Canvas/UI/Core/HostWindow.h"
 #include "Canvas/UI/Core/ModalDialog.h"
@@ -98,7 +99,7 @@ void ToolTipTracker::update() {
 
 void ToolTipTracker::showForRestingMouse() {
   m_state.restStart = {};
-  void* const view = m_canvas.getNativeWindowAt(mouseOnScreen());
+  void* const view = m_canvas.getNativeWindowAt(GetMouseScreenLocation());
   const std::list<Frame*>& frames = m_canvas.getFrames();
   const auto found = std::find_if(frames.begin(), frames.end(),
                                   [&](const Frame* frame) { return view && frame->getNativeView() == view; });
@@ -113,7 +114,7 @@ void ToolTipTracker::showForRestingMouse() {
 void ToolTipTracker::hideAfterLeaving(uint32_t now) {
   if (m_state.lastLeaveCheck && now - *m_state.lastLeaveCheck < kLeaveCheckInterval) return;
   m_state.lastLeaveCheck = now;
-  const Point mouse = mouseOnScreen();
+  const Point mouse = GetMouseScreenLocation();
   const Point origin = m_state.shown->getFrame()->getScreenOrigin();
   if (m_state.shown->getFrameRect().contains(Point{mouse.x - origin.x, mouse.y - origin.y})) return;
   hide();
@@ -141,14 +142,8 @@ void ToolTipTracker::showFor(Window* window) {
   placeAtMouse();
 }
 
-Point ToolTipTracker::mouseOnScreen() const {
-  const Point mouse = m_hostWindow->getFrame()->getMouseLocation();
-  const Point origin = m_hostWindow->getFrame()->getScreenOrigin();
-  return {mouse.x + origin.x, mouse.y + origin.y};
-}
-
 void ToolTipTracker::placeAtMouse() {
-  const Point mouse = mouseOnScreen();
+  const Point mouse = GetMouseScreenLocation();
   const int top = mouse.y + kDistanceBelowMouse;
   const Rect place = ConstrainRectToScreen(Rect::fromSize(
       mouse.x, top, static_cast<int>(m_toolTip->getWidth()), static_cast<int>(m_toolTip->getHeight())));

@@ -64,7 +64,6 @@ class ToolTipTracker : public noncopyable {
   void hideAfterLeaving(uint32_t now);
   void showFor(Window* window);
   void placeAtMouse();
-  Point mouseOnScreen() const;
   Window* findIn(Window* window, const Point& framePoint) const;
 
   Canvas& m_canvas;

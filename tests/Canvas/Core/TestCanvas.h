@@ -321,6 +321,7 @@ class TestCanvas {
     const UI::Point origin = hostWindow.getScreenPosition();
     desktop.mouse = {origin.x + point.x, origin.y + point.y};
     screen.moveMouse(desktop.mouse.x, desktop.mouse.y);
+    screen.collect();
   }
 
   // Pictures --------------------------------------------------------------------------------------------

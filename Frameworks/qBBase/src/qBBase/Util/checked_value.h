@@ -12,8 +12,8 @@ class checked_value {
   constexpr checked_value() = default;
 
   template <typename U = T>
-  requires(std::is_convertible_v<U&&, T> &&
-           !std::same_as<std::remove_cvref_t<U>, checked_value>) constexpr checked_value(U&& value)
+  requires(!std::same_as<std::remove_cvref_t<U>, checked_value> &&
+           std::is_convertible_v<U&&, T>) constexpr checked_value(U&& value)
       : m_value(std::forward<U>(value)), m_valid(true) {}
 
   constexpr bool has_value() const { return m_valid; }
