@@ -102,6 +102,7 @@ TEST(PreferencesTest, AKilledProcessLeavesAWholeFile) {
       }
       return true;
     });
+    while (!fs::exists(fileOf("killed"))) usleep(1000);
     usleep(10000 + round * 700);
     kill(process, SIGKILL);
     EXPECT_FALSE(succeeds(process));
