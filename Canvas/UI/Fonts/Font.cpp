@@ -84,15 +84,15 @@ const Platform::NativeFont& Font::nativeFont() const {
 
 int Font::measureText(const String& text, float scale) {
   StringWidthCache* cache = m_environment.hasTextFilter() ? nullptr : m_environment.getStringWidthCache();
-  if (!cache) return measureUncached(text, scale);
+  if (!cache) return measureOnce(text, scale);
   const FontDescription& description = m_freeTypeFont ? m_freeTypeFont->getDescription() : m_description;
   if (const checked_value<int32_t> known = cache->lookup(text, description, scale)) return *known;
-  const int width = measureUncached(text, scale);
+  const int width = measureOnce(text, scale);
   cache->insert(text, description, width, scale);
   return width;
 }
 
-int Font::measureUncached(const String& text, float scale) {
+int Font::measureOnce(const String& text, float scale) {
   const String filtered = m_environment.hasTextFilter() ? m_environment.filterText(text) : text;
   if (!m_freeTypeFont) return m_systemFont->measureText(filtered, scale);
   m_freeTypeFont->setScale(scale);
@@ -130,7 +130,7 @@ String Font::elideText(const String& text, int maxWidth, uint32_t mode, checked_
     return String(std::string(whole.substr(0, head)) + ellipsis->CStr() + std::string(whole.substr(tail)));
   };
   const auto fits = [&](size_t head, size_t tail) {
-    return measureUncached(shortened(head, tail), 1) <= maxWidth;
+    return measureOnce(shortened(head, tail), 1) <= maxWidth;
   };
   size_t head = 0;
   size_t tail = whole.size();

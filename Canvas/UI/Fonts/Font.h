@@ -19,6 +19,9 @@ namespace Native {
 class DIBSection;
 }
 
+/// What stays of a text that is too long: its start, or its start and its end.
+enum EllipsisMode : uint32_t { kEllipsisAtEnd = 0, kEllipsisInMiddle = 1 };
+
 /// Measures, shortens and draws single lines of text. Every text of the user interface goes through this.
 ///
 /// Sizes and positions are logical pixels; text is UTF-8, and invalid text is neither measured nor drawn.
@@ -37,6 +40,9 @@ class Font : public Trackable, public noncopyable {
 
   /// The width of the text when it is drawn at the backing scale, rounded up; 0 for an empty text.
   int measureText(const String& text, float scale = 1.0f);
+  /// The same for texts that nobody will measure again, such as all the places where a line could end: their
+  /// widths aren't kept.
+  int measureOnce(const String& text, float scale = 1.0f);
 
   /// Draws the text in the colour 0xAARRGGBB (with an alpha byte of 255) at the opacity `alpha`, 0 to 255.
   ///
@@ -47,8 +53,8 @@ class Font : public Trackable, public noncopyable {
                 Native::DIBSection& target, uint32_t horizontalAlignment, uint32_t verticalAlignment,
                 const Rect& alignmentRect);
 
-  /// Shortens the text to `maxWidth`, with the ellipsis in the cut: in the middle with `mode` 1, else at the
-  /// end. Without an ellipsis it is set to "...". Empty when not even the ellipsis fits.
+  /// Shortens the text to `maxWidth`, with the ellipsis in the cut; `mode` is an `EllipsisMode`. Without an
+  /// ellipsis it is set to "...". Empty when not even the ellipsis fits.
   String elideText(const String& text, int maxWidth, uint32_t mode, checked_value<String>& ellipsis);
 
   /// True when the platform's text system draws, as the preference "ForceSystemFontRenderer" asks for.
@@ -64,8 +70,6 @@ class Font : public Trackable, public noncopyable {
   static int systemFontCount;
 
  private:
-  int measureUncached(const String& text, float scale);
-
   FontEnvironment& m_environment;
   FontDescription m_description;
   int m_ascent = 1;

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "Canvas/UI/Core/Window.h"
+
+namespace UI {
+
+class TreeNode;
+
+/// Lies under the rows of a `TreeList` and draws the dotted lines from each node to its children.
+class TreeListLineOverlay : public Window {
+ public:
+  using Window::Window;
+
+  /// The nodes that have a row, from the top down.
+  void setNodes(std::vector<std::shared_ptr<TreeNode>> nodes);
+
+  void draw(DrawContext& context) override;
+
+ private:
+  std::vector<std::shared_ptr<TreeNode>> m_nodes;
+};
+
+}  // namespace UI
