@@ -51,7 +51,7 @@ bool Window::dragEnter(Point, Native::DragInfo& info) {
   return (info.getSourceOperations() & Native::kDragCopy) != 0;
 }
 bool Window::dragOver(Point point, Native::DragInfo& info) {
-  return dragEnter(point, info);
+  return Window::dragEnter(point, info);
 }
 bool Window::drop(Point, Native::DragInfo&) {
   return false;
