@@ -5,6 +5,7 @@
 
 #include "Canvas/UI/Core/Window.h"
 #include "Canvas/UI/Properties/NamedEnums.h"
+#include "Canvas/UI/Widgets/LineBreaker.h"
 
 namespace UI {
 
@@ -57,18 +58,11 @@ class MultiText : public Window {
   bool leftMouseDoubleClick(const Point& point, unsigned flags) override;
 
  private:
-  /// What stands in one line, and how far it is indented.
-  struct Line {
-    String text;
-    int indent;
-  };
-
   void textPropertyChanged();
   void justificationPropertyChanged();
   void rebuildLines();
-  std::vector<Line> breakLines(const Text& measurer) const;
-  Text& addLine();
-  void placeLine(unsigned index, const Line& line);
+  std::vector<LineBreaker::Line> breakLines() const;
+  void addLine(const LineBreaker::Line& line);
   bool releasesLinesWhenHidden() const { return m_preRendered || m_releaseWhenHidden; }
 
   String m_text;
