@@ -159,7 +159,9 @@ void ViewState::placed(const PixelRect& newFrame) {
 
 void ViewState::focusChanged(bool focused) {
   const auto self = shared_from_this();
-  if (std::exchange(hasFocus, focused) && !focused) EventQueue::main().releaseKeys(*this);
+  if (std::exchange(hasFocus, focused) == focused) return;
+  if (!focused) EventQueue::main().releaseKeys(*this);
+  if (view && delegate) delegate->focusChanged(*view, focused);
 }
 
 void ViewState::removed() {

@@ -26,6 +26,8 @@ class ViewDelegate {
   virtual void mouseEvent(DesktopView& /*view*/, const DesktopEvent& /*event*/) {}
   /// False: the key goes on to the window around the view, in the end to the host.
   virtual bool keyEvent(DesktopView& /*view*/, const DesktopEvent& /*event*/) { return false; }
+  /// It has got the keyboard, or lost it.
+  virtual void focusChanged(DesktopView& /*view*/, bool /*hasFocus*/) {}
 
   /// Asked before the view changes its size.
   virtual Size limitSize(DesktopView& /*view*/, Size wanted) { return wanted; }

@@ -11,6 +11,8 @@
 
 namespace Platform {
 
+struct HeadlessDesktop;
+
 /// A desktop in memory: windows are composed into pictures that can be read, and input comes from whoever
 /// calls the operations below. It is there when there is no display, and tests install one of their own.
 ///
@@ -147,12 +149,8 @@ class HeadlessBackend : public DisplayBackend {
   void beep() override;
 
  private:
-  struct Desktop;
-  struct Window;
-  class WindowSurface;
-
   /// Outlives this for the sake of surfaces whose owners still hold them.
-  std::shared_ptr<Desktop> m_desktop;
+  std::shared_ptr<HeadlessDesktop> m_desktop;
 };
 
 }  // namespace Platform

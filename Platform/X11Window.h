@@ -1,63 +1,16 @@
 #pragma once
 
-#include <xcb/shm.h>
-
 #include <chrono>
-#include <map>
 #include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "Platform/DisplayBackend.h"
-#include "Platform/X11Connection.h"
-#include "Platform/X11Cursors.h"
-#include "Platform/X11Keyboard.h"
-#include "Platform/X11Screens.h"
-#include "Platform/X11Selection.h"
+#include "Platform/X11Display.h"
+#include "Platform/X11SharedPixels.h"
 
 namespace Platform {
-
-class X11Window;
-
-/// What all windows on one X server share. Lives as long as one of them.
-struct X11Display {
-  explicit X11Display(std::shared_ptr<X11Connection> opened);
-
-  std::shared_ptr<X11Connection> connection;
-  X11Selection selection;
-  X11Keyboard keyboard;
-  X11Cursors cursors;
-  X11Screens screens;
-  /// Those of this process that exist.
-  std::map<xcb_window_t, X11Window*> windows;
-  bool hasSharedMemory = false;
-
-  X11Window* find(xcb_window_t id) const;
-};
-
-/// Pixels that the server reads where they lie. Nothing is left behind when the process dies.
-class X11SharedPixels {
- public:
-  /// Null when the server refuses, as a distant or sandboxed one does.
-  static std::unique_ptr<X11SharedPixels> create(std::shared_ptr<X11Connection> connection, int width,
-                                                 int height);
-  ~X11SharedPixels();
-
-  uint32_t* pixels() const { return m_pixels; }
-  int width() const { return m_width; }
-  int height() const { return m_height; }
-  xcb_shm_seg_t segment() const { return m_segment; }
-
- private:
-  X11SharedPixels() = default;
-
-  std::shared_ptr<X11Connection> m_connection;
-  uint32_t* m_pixels = nullptr;
-  int m_width = 0;
-  int m_height = 0;
-  xcb_shm_seg_t m_segment = 0;
-};
 
 /// A window on an X server: embedded in another one, perhaps of another program, or on the desktop.
 class X11Window : public Surface {
