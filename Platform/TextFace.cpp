@@ -12,6 +12,9 @@ namespace {
 constexpr float kSystemSize = 13;
 constexpr double kUnits = 64;  // of the library, in a pixel
 
+/// With the letters of many languages.
+constexpr const char* kOtherFonts[] = {"DejaVuSans", "ArialUnicodeMS"};
+
 FT_Library library() {
   static const FT_Library library = [] {
     FT_Library made = nullptr;
@@ -38,7 +41,10 @@ TextFace& TextFace::system(double scale, bool isBold) {
 }
 
 TextFace::TextFace(const NativeFont& font, double scale)
-    : m_scale(scale), m_ascender(font.ascender), m_lineHeight(std::ceil(font.ascender - font.descender)) {
+    : m_size(font.size),
+      m_scale(scale),
+      m_ascender(font.ascender),
+      m_lineHeight(std::ceil(font.ascender - font.descender)) {
   if (!library() || FT_New_Face(library(), font.filePath.c_str(), font.faceIndex, &m_face)) {
     m_face = nullptr;
     return;
@@ -50,9 +56,19 @@ TextFace::~TextFace() {
   if (m_face) FT_Done_Face(m_face);
 }
 
+bool TextFace::has(char32_t character) const {
+  return m_face && FT_Get_Char_Index(m_face, character);
+}
+
 const TextFace::Glyph& TextFace::glyph(char32_t character) {
   const auto [entry, isNew] = m_glyphs.try_emplace(character);
   Glyph& glyph = entry->second;
+  for (const char* name : kOtherFonts) {
+    if (!isNew || has(character)) break;
+    const auto other = findNativeFont(name, m_size);
+    if (!other || !find(*other, m_scale).has(character)) continue;
+    return glyph = find(*other, m_scale).glyph(character);
+  }
   if (!isNew || !m_face || FT_Load_Char(m_face, character, FT_LOAD_RENDER | FT_LOAD_TARGET_LIGHT))
     return glyph;
   const FT_GlyphSlot slot = m_face->glyph;

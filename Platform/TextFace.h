@@ -36,6 +36,7 @@ class TextFace {
   double lineHeight() const { return m_lineHeight; }
   double widthOf(std::u32string_view text);
 
+  /// From another font where this one has none: names of files may be in any language.
   const Glyph& glyph(char32_t character);
 
   ~TextFace();
@@ -43,7 +44,10 @@ class TextFace {
  private:
   TextFace(const NativeFont& font, double scale);
 
+  bool has(char32_t character) const;
+
   FT_FaceRec_* m_face = nullptr;
+  float m_size;
   double m_scale;
   double m_ascender;
   double m_lineHeight;
