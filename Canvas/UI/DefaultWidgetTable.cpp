@@ -1,13 +1,33 @@
 #include "Canvas/UI/Core/DefaultWidgetCreators.h"
 #include "Canvas/UI/Core/FocusIndicator.h"
 #include "Canvas/UI/DefaultWidgets.h"
+#include "Canvas/UI/Widgets/ComboBox.h"
+#include "Canvas/UI/Widgets/ComboBoxPopup.h"
+#include "Canvas/UI/Widgets/SimpleScrollBar.h"
+#include "Canvas/UI/Widgets/SimpleSplitter.h"
+#include "Canvas/UI/Widgets/SimpleToolTip.h"
 
 namespace UI {
 
 void installDefaultWidgets() {
   static const bool installed = [] {
-    DefaultWidgetCreators::getDefault().setFocusIndicatorCreator(
-        [](Frame* frame, Window* parent) { return new FocusIndicator(frame, parent); });
+    DefaultWidgetCreators::getDefault()
+        .setFocusIndicatorCreator(
+            [](Frame* frame, Window* parent) { return new FocusIndicator(frame, parent); })
+        .setToolTipCreator([](Frame* frame, Window*) { return new SimpleToolTip(frame); })
+        .setScrollBarCreator([](Frame* frame, Window* parent, const String& name, Orientation orientation) {
+          return new SimpleScrollBar(frame, parent, name, orientation, SimpleScrollBar::kFlat);
+        })
+        .setComboBoxCreator(
+            [](Frame* frame, Window* parent, const String& name, const String& label,
+               Controller::EnumParam* param) { return new ComboBox(frame, parent, name, label, param); })
+        .setComboBoxPopupCreator([](Native::HostWindow* hostWindow, ComboBox* comboBox) {
+          return new ComboBoxPopup(hostWindow, comboBox);
+        })
+        .setSplitterCreator(
+            [](Frame* frame, Window* parent, const String& name, Orientation orientation, bool live) {
+              return new SimpleSplitter(frame, parent, name, orientation, live);
+            });
     return true;
   }();
   static_cast<void>(installed);

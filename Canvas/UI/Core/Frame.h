@@ -318,6 +318,8 @@ class Frame : public Object, public Controller::KeyValueCoding {
 
   std::unique_ptr<AnimationManager> m_animations;
   Design* m_design = nullptr;
+  /// Tells an event whether its handler has destroyed the Frame, as the choice in a list may.
+  std::shared_ptr<const void> m_lifetime = std::make_shared<char>();
 };
 
 }  // namespace UI

@@ -80,12 +80,13 @@ bool Frame::dispatchMouseEvent(unsigned kind, const Point& point, unsigned flags
   if (m_design && designTools().handleMouse(m_design, kind, framePoint, flags, delta)) return true;
 
   m_hoverUpdateWanted = m_mouseInside;
+  const std::weak_ptr<const void> alive = m_lifetime;
   Window* cursorWindow = m_captureWindow;
   const bool handled =
       m_captureWindow
           ? sendMouseEventToWindow(kind, m_captureWindow, inWindow(m_captureWindow, framePoint), flags, delta)
           : deliver(kind, framePoint, flags, delta, cursorWindow);
-  if (kind != kMouseMove && kind != kCursorUpdate) return handled;
+  if (alive.expired() || (kind != kMouseMove && kind != kCursorUpdate)) return handled;
   return showCursorOf(containsWindow(cursorWindow) ? cursorWindow : nullptr, framePoint, handled);
 }
 
@@ -217,7 +218,9 @@ bool Frame::keyEvent(unsigned kind, unsigned key, char character, unsigned flags
 bool Frame::handleKeyEvent(unsigned kind, unsigned key, char character, unsigned flags, bool repeat) {
   if (m_inputBlockCount > 0) return false;
   bool consumedByTools = false;
+  const std::weak_ptr<const void> alive = m_lifetime;
   const bool handled = dispatchKeyEvent(kind, key, character, flags, repeat, consumedByTools);
+  if (alive.expired()) return handled;
   if (handled && !consumedByTools) showFocusIndicator();
   Frame* const keyFrame = m_canvas->getKeyFrame();
   if (handled || !keyFrame || keyFrame == this) return handled;

@@ -86,6 +86,8 @@ class HostWindow : public Object {
   virtual void close() = 0;
   /// From a later turn of the run loop.
   virtual void closeLater() = 0;
+  /// `closeLater` was called, and the native side is still there.
+  bool isClosing() const { return closing; }
   virtual void onNativeViewAttached() = 0;
 
   // Ticks -----------------------------------------------------------------------------------------------

@@ -28,6 +28,8 @@ class ComboBoxPopup : public Window {
   void dismiss();
   /// Chooses the row at the point, if there is one, and closes the list.
   void chooseAt(const Point& point);
+  /// Brings the highlighted row into view.
+  void scrollToHighlight();
   /// None is the Canvas's normal font.
   void setFont(const checked_value<unsigned>& font);
 
@@ -60,7 +62,6 @@ class ComboBoxPopup : public Window {
  private:
   void close(bool returnsFocus);
   void moveHighlight(int step);
-  void scrollToHighlight();
   void drawRow(DrawContext& context, unsigned index);
 
   Native::HostWindow* const m_hostWindow;

@@ -117,6 +117,7 @@ class Edit : public Window {
   String normalizeHexadecimal(const String& text);
   int adaptedDecimals() const;
   void showElided();
+  void restoreToolTip();
   void resetToDefault();
   void removeBlockedCharacters(String& text) const;
 
@@ -141,7 +142,7 @@ class Edit : public Window {
   bool m_elide = false;
   bool m_toolTipReplaced = false;
   /// The window's own tool tip while that shows the whole text.
-  checked_value<String> m_savedToolTip;
+  String m_savedToolTip;
   std::vector<char> m_blockedCharacters;
   checked_value<uint32_t> m_backgroundColor;
   checked_value<uint32_t> m_textColor;

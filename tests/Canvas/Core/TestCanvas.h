@@ -82,7 +82,13 @@ class TestHostWindow : public UI::Native::HostWindow {
     willClose(this);
     destroyNative(true);
   }
-  void closeLater() override { closing = true; }
+  void closeLater() override { closing = nativeView != nullptr; }
+  /// The next turn of the run loop, as far as windows wait for it to be closed.
+  static void turn() {
+    const std::vector<TestHostWindow*> windows = s_all;
+    for (TestHostWindow* window : windows)
+      if (std::count(s_all.begin(), s_all.end(), window) && window->closing) window->close();
+  }
   void onNativeViewAttached() override {}
 
   void setFrameRect(int left, int top, int width, int height) override {
@@ -181,8 +187,14 @@ class TestDesktop : public UI::Native::PlatformSupportFactoryImpl {
   void makeViewWindowKey(void* view) override {
     if (view == keyView) return;
     void* const previous = std::exchange(keyView, view);
-    if (UI::Frame* frame = frameOf(previous)) frame->hostWindowDeactivated();
-    if (UI::Frame* frame = frameOf(view)) frame->hostWindowActivated();
+    if (UI::Frame* frame = frameOf(previous)) {
+      frame->hostWindowDeactivated();
+      frame->getHostWindow()->resignedKey();
+    }
+    if (UI::Frame* frame = frameOf(view)) {
+      frame->hostWindowActivated();
+      frame->getHostWindow()->becameKey();
+    }
   }
   UI::Point getMouseLocationInView(UI::Frame* frame) override {
     const UI::Point origin = viewOriginToScreen(frame);

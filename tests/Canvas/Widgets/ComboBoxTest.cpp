@@ -1,0 +1,470 @@
+#include "Canvas/UI/Widgets/ComboBox.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <cmath>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "Canvas/UI/Basics/KeyCodes.h"
+#include "Canvas/UI/Core/Cursor.h"
+#include "Canvas/UI/DefaultWidgets.h"
+#include "Canvas/UI/Widgets/ComboBoxPopup.h"
+#include "Canvas/UI/Widgets/ScrollBar.h"
+#include "Canvas/UI/Widgets/ScrollView.h"
+#include "Canvas/UI/Widgets/SimpleComboBox.h"
+#include "Canvas/UI/Widgets/Text.h"
+#include "tests/Canvas/Core/TestCanvas.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using UI::ComboBox;
+
+/// Writes down what reaches it.
+class RecordingParam : public Controller::EnumParamMemory {
+ public:
+  RecordingParam(unsigned defaultValue, value_range<unsigned> range)
+      : EnumParamMemory(defaultValue, range, {"two", "three", "four", "five"}) {}
+
+  void OnBeginEdit() override { log.push_back("begin"); }
+  void OnEndEdit() override { log.push_back("end"); }
+  void SetValue(const unsigned& value) override {
+    log.push_back(std::to_string(value));
+    EnumParamMemory::SetValue(value);
+  }
+  std::vector<std::string> log;
+};
+
+/// An editor of 200 by 60 pixels with one combo box near its lower edge.
+class ComboBoxTest : public testing::Test {
+ protected:
+  ComboBoxTest() : ui(makeCanvas()) {}
+
+  static std::unique_ptr<TestCanvas> makeCanvas() {
+    UI::installDefaultWidgets();
+    return std::make_unique<TestCanvas>(UI::Size{200, 60});
+  }
+
+  ComboBox* makeComboBox(Controller::EnumParam* param = nullptr) {
+    auto* const comboBox = new ComboBox(&ui->frame, nullptr, "Choice", "", param);
+    comboBox->setRect(40, 30, 100, 20);
+    comboBox->itemChosen.connect([this] { events.push_back("chosen"); });
+    comboBox->itemChosenIndex.connect([this](unsigned index) { events.push_back(std::to_string(index)); });
+    comboBox->changeCompleted.connect([this] { events.push_back("completed"); });
+    return comboBox;
+  }
+  ComboBox* makeFilled(unsigned count = 4) {
+    ComboBox* const comboBox = makeComboBox();
+    for (unsigned index = 0; index < count; ++index) comboBox->addItem(String("Item %1").Arg(index));
+    return comboBox;
+  }
+
+  static TestHostWindow& list(ComboBox* comboBox) {
+    return static_cast<TestHostWindow&>(*comboBox->getPopupHostWindow());
+  }
+  /// Input to the list, in its own coordinates.
+  void listMouse(ComboBox* comboBox, unsigned kind, const UI::Point& point) {
+    TestHostWindow& window = list(comboBox);
+    ui->desktop.mouse = {window.getScreenPosition().x + point.x, window.getScreenPosition().y + point.y};
+    window.getFrame()->mouseEvent(kind, point, 0, 0);
+  }
+  void listKey(ComboBox* comboBox, unsigned key) {
+    UI::Frame* const frame = list(comboBox).getFrame();
+    frame->keyEvent(UI::kKeyPress, key, '\0', 0, false);
+  }
+  void open(ComboBox* comboBox) {
+    comboBox->takeFocus();
+    ui->key(UI::kKeyEnter);
+    ASSERT_TRUE(comboBox->isPopupOpen());
+  }
+
+  std::unique_ptr<TestCanvas> ui;
+  std::vector<std::string> events;
+  const UI::Point middle{90, 40};
+};
+
+// The window of the list ----------------------------------------------------------------------------------
+
+TEST_F(ComboBoxTest, OpensItsListInAWindowOfItsOwnBeyondTheEditor) {
+  ComboBox* const comboBox = makeFilled(6);
+  EXPECT_EQ(list(comboBox).getNativeView(), nullptr);
+  ui->click(middle);
+  ASSERT_TRUE(comboBox->isPopupOpen());
+  TestHostWindow& window = list(comboBox);
+  ASSERT_NE(window.getNativeView(), nullptr);
+  EXPECT_TRUE(window.isVisible());
+  EXPECT_TRUE(window.givenStyle().borderless);
+  // The editor covers (300, 200) to (499, 259) of the screen.
+  EXPECT_EQ(window.frameRectangle(), UI::Rect::fromSize(340, 251, 100, 120));
+}
+
+TEST_F(ComboBoxTest, OpensAboveTheBoxWhereTheScreenEnds) {
+  ComboBox* const comboBox = makeFilled(6);
+  ui->hostWindow.setFrameRect(300, 820, 200, 60);
+  ui->click(middle);
+  const UI::Rect rect = list(comboBox).frameRectangle();
+  EXPECT_EQ(rect.bottom, 850);
+  EXPECT_EQ(rect.height(), 120);
+}
+
+TEST_F(ComboBoxTest, ShowsTheSelectedRowOfALongListAndRoomForItsScrollBar) {
+  ComboBox* const comboBox = makeFilled(100);
+  comboBox->setItem(99, "A much longer text than the box has room for");
+  comboBox->setSelectedIndex(50);
+  const int textWidth = comboBox->getMaxItemTextWidth();
+  open(comboBox);
+  const UI::ScrollView& view = *comboBox->getPopupScrollView();
+  EXPECT_EQ(view.getHeight(), 150u);
+  ASSERT_TRUE(view.getVerticalScrollBar()->isVisible());
+  EXPECT_EQ(int(view.getWidth()), textWidth + int(view.getVerticalScrollBar()->getWidth()) + 4);
+  EXPECT_LE(view.getOffset().y, 50 * 20);
+  EXPECT_GE(view.getOffset().y + 150, 51 * 20);
+
+  for (int step = 0; step < 20; ++step) listKey(comboBox, UI::kKeyDown);
+  EXPECT_EQ(comboBox->getPopup()->getHighlightedIndex(), checked_value<unsigned>(70));
+  EXPECT_GE(view.getOffset().y + 150, 71 * 20);
+}
+
+TEST_F(ComboBoxTest, OpensTenThousandItemsInLessThan50Milliseconds) {
+  ComboBox* const comboBox = makeComboBox();
+  std::vector<String> texts;
+  for (int index = 0; index < 10000; ++index) texts.push_back(String("Entry number %1").Arg(index));
+  comboBox->setItems(texts);
+  ui->paint();
+  const auto start = std::chrono::steady_clock::now();
+  ui->click(middle);
+  list(comboBox).getFrame()->paint();
+  const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
+  ASSERT_TRUE(comboBox->isPopupOpen());
+  RecordProperty("milliseconds", std::to_string(time.count()));
+#if defined(__OPTIMIZE__) && !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
+  EXPECT_LT(time.count(), 50);
+#endif
+}
+
+// Mouse ---------------------------------------------------------------------------------------------------
+
+TEST_F(ComboBoxTest, StaysOpenAfterAClickAndTakesAnotherOnARow) {
+  ComboBox* const comboBox = makeFilled();
+  ui->click(middle);
+  EXPECT_TRUE(comboBox->isPopupOpen());
+  EXPECT_THAT(events, IsEmpty());
+  listMouse(comboBox, UI::kLeftMouseDown, {10, 45});
+  EXPECT_FALSE(comboBox->isPopupOpen());
+  EXPECT_THAT(events, ElementsAre("chosen", "2", "completed"));
+  EXPECT_EQ(comboBox->getSelectedText(), "Item 2");
+  EXPECT_EQ(ui->frame.getFocus(), comboBox);
+  TestHostWindow::turn();
+  EXPECT_EQ(list(comboBox).getNativeView(), nullptr);
+}
+
+TEST_F(ComboBoxTest, ChoosesByPressDragAndRelease) {
+  ComboBox* const comboBox = makeFilled();
+  ui->press(middle);
+  ui->move({90, 41}, UI::kButtonFlag);
+  EXPECT_EQ(comboBox->getPopup()->getHighlightedIndex(), checked_value<unsigned>());
+  // The list starts 21 pixels below the top of the box, at y = 51.
+  ui->move({90, 51 + 30}, UI::kButtonFlag);
+  EXPECT_EQ(comboBox->getPopup()->getHighlightedIndex(), checked_value<unsigned>(1));
+  ui->release({90, 51 + 30});
+  EXPECT_THAT(events, ElementsAre("chosen", "1", "completed"));
+  EXPECT_FALSE(comboBox->isPopupOpen());
+  EXPECT_EQ(ui->frame.getCapture(), nullptr);
+}
+
+TEST_F(ComboBoxTest, ClosesWithoutAChoiceOutsideOfTheRows) {
+  ComboBox* const comboBox = makeFilled();
+  ui->click(middle);
+  listMouse(comboBox, UI::kLeftMouseDown, {10, 0});
+  EXPECT_FALSE(comboBox->isPopupOpen());
+  TestHostWindow::turn();
+
+  ui->click(middle);
+  EXPECT_TRUE(comboBox->isPopupOpen());
+  ui->press(middle);
+  EXPECT_FALSE(comboBox->isPopupOpen());
+  // Its window is still there, so neither a press nor a key opens it again at once.
+  ui->release(middle);
+  ui->click(middle);
+  ui->key(UI::kKeyEnter);
+  EXPECT_FALSE(comboBox->isPopupOpen());
+  TestHostWindow::turn();
+  ui->key(UI::kKeyEnter);
+  EXPECT_TRUE(comboBox->isPopupOpen());
+  // Another window gets the keys now.
+  ui->desktop.makeViewWindowKey(nullptr);
+  EXPECT_FALSE(comboBox->isPopupOpen());
+  EXPECT_THAT(events, IsEmpty());
+}
+
+TEST_F(ComboBoxTest, RestoresTheDefaultByAnOptionClick) {
+  RecordingParam param(3, {2, 5});
+  param.SetValue(5);
+  ComboBox* const comboBox = makeComboBox(&param);
+  events.clear();
+  ui->desktop.optionKey = true;
+  ui->click(middle);
+  EXPECT_FALSE(comboBox->isPopupOpen());
+  EXPECT_EQ(param.GetValue(), 3u);
+  EXPECT_THAT(events, ElementsAre("chosen", "1", "completed"));
+}
+
+// Keys ----------------------------------------------------------------------------------------------------
+
+TEST_F(ComboBoxTest, IsOperatedByTheKeyboardAlone) {
+  ComboBox* const comboBox = makeFilled();
+  ui->frame.setTabOrder({comboBox});
+  ui->key(UI::kKeyTab);
+  ASSERT_EQ(ui->frame.getFocus(), comboBox);
+  EXPECT_FALSE(ui->key(UI::kKeyReturn));
+  struct Step {
+    unsigned key;
+    const char* text;
+  };
+  for (const Step& step :
+       {Step{UI::kKeyDown, "Item 0"}, Step{UI::kKeyUp, "Item 3"}, Step{UI::kKeyLeft, "Item 2"},
+        Step{UI::kKeyRight, "Item 3"}, Step{UI::kKeyRight, "Item 0"}}) {
+    EXPECT_TRUE(ui->key(step.key));
+    EXPECT_EQ(comboBox->getSelectedText(), step.text);
+  }
+
+  open(comboBox);
+  listKey(comboBox, UI::kKeyUp);
+  listKey(comboBox, UI::kKeyEscape);
+  EXPECT_EQ(comboBox->getSelectedText(), "Item 0");
+  TestHostWindow::turn();
+  ASSERT_EQ(ui->frame.getFocus(), comboBox);
+  open(comboBox);
+  listKey(comboBox, UI::kKeyUp);
+  listKey(comboBox, UI::kKeyReturn);
+  EXPECT_EQ(comboBox->getSelectedText(), "Item 3");
+  EXPECT_FALSE(comboBox->isPopupOpen());
+}
+
+TEST_F(ComboBoxTest, AnnouncesChoicesByThePrefixOfTheWindow) {
+  ComboBox* const comboBox = makeFilled();
+  std::vector<std::string> messages;
+  comboBox->KeyboardMessage.connect([&](const String& text) { messages.push_back(text.CStr()); });
+  comboBox->onPopupItemChosen(1);
+  comboBox->SetPropertyValue<String>("UndoPrefix", "Colour");
+  comboBox->onPopupItemChosen(1);
+  EXPECT_THAT(messages, ElementsAre("Colour: Item 1"));
+}
+
+// The parameter -------------------------------------------------------------------------------------------
+
+TEST_F(ComboBoxTest, WritesWholeGesturesAndFollowsItsParameter) {
+  RecordingParam param(2, {2, 5});
+  ComboBox* const comboBox = makeComboBox(&param);
+  EXPECT_EQ(comboBox->getItemCount(), 4u);
+  EXPECT_EQ(comboBox->getSelectedText(), "two");
+  EXPECT_THAT(param.log, IsEmpty());
+
+  open(comboBox);
+  listMouse(comboBox, UI::kLeftMouseDown, {10, 30});
+  EXPECT_THAT(param.log, ElementsAre("begin", "3", "end"));
+  TestHostWindow::turn();
+
+  param.log.clear();
+  param.SetValue(4);
+  EXPECT_EQ(comboBox->getSelectedText(), "four");
+  EXPECT_THAT(param.log, ElementsAre("4", "begin", "4", "end"));
+
+  // The same choice again tells the owner, but there is nothing to write.
+  param.log.clear();
+  events.clear();
+  comboBox->onPopupItemChosen(2);
+  EXPECT_THAT(events, ElementsAre("chosen", "2", "completed"));
+  EXPECT_THAT(param.log, IsEmpty());
+
+  comboBox->setEnumParam(nullptr);
+  comboBox->setSelectedIndex(0);
+  EXPECT_EQ(param.GetValue(), 4u);
+}
+
+TEST_F(ComboBoxTest, DoesNotUndoANewerValueByALateNotice) {
+  RecordingParam param(2, {2, 5});
+  ComboBox* const comboBox = makeComboBox(&param);
+  param.SetValue(5);
+  param.log.clear();
+  param.ValueChangedSignal(3u);
+  EXPECT_EQ(comboBox->getSelectedText(), "three");
+  EXPECT_EQ(param.GetValue(), 5u);
+  param.ValueChangedSignal(5u);
+  EXPECT_EQ(comboBox->getSelectedText(), "five");
+  EXPECT_EQ(param.GetValue(), 5u);
+}
+
+// Items ---------------------------------------------------------------------------------------------------
+
+TEST_F(ComboBoxTest, KeepsTheSelectionOnItsItem) {
+  ComboBox* const comboBox = makeFilled();
+  comboBox->setSelectedIndex(2);
+  comboBox->insertItem(0, "First");
+  EXPECT_EQ(comboBox->getSelectedText(), "Item 2");
+  comboBox->insertItem(9, "Nowhere");
+  comboBox->removeItem(1);
+  EXPECT_EQ(comboBox->getSelectedText(), "Item 2");
+  comboBox->setCustomText("Custom");
+  comboBox->removeItem(2);
+  EXPECT_EQ(comboBox->getSelectedText(), "Custom");
+  EXPECT_EQ(comboBox->getItemCount(), 3u);
+  comboBox->setSelectedIndex(7);
+  EXPECT_EQ(comboBox->getSelectedText(), "Custom");
+}
+
+TEST_F(ComboBoxTest, FindsItemsByTextAndNumber) {
+  ComboBox* const comboBox = makeComboBox();
+  comboBox->addItem("");
+  comboBox->addItem("Alpha");
+  comboBox->addItem("alphabet");
+  comboBox->addItem("Half", 0.5f);
+  comboBox->addItem("44.1");
+  EXPECT_TRUE(comboBox->selectItemByText("ALPHAB"));
+  EXPECT_EQ(comboBox->getSelectedText(), "alphabet");
+  EXPECT_TRUE(comboBox->selectItemByText("alpha"));
+  EXPECT_EQ(comboBox->getSelectedText(), "Alpha");
+  EXPECT_FALSE(comboBox->selectItemByText("beta"));
+  EXPECT_TRUE(comboBox->selectItemByText(""));
+  EXPECT_EQ(comboBox->getSelectedText(), "Alpha");
+
+  comboBox->setSelectedValue(0.5f);
+  EXPECT_EQ(comboBox->getSelectedText(), "Half");
+  comboBox->setValueText("44.1");
+  EXPECT_EQ(comboBox->getSelectedIndex(), checked_value<unsigned>(4));
+  for (const char* const invalid : {"nan", "inf", "-inf", "much", "1e99"}) comboBox->setValueText(invalid);
+  comboBox->setSelectedValue(NAN);
+  EXPECT_EQ(comboBox->getSelectedIndex(), checked_value<unsigned>(4));
+  comboBox->setSelectedValue(3);
+  EXPECT_EQ(comboBox->getSelectedText(), "3.0");
+  EXPECT_EQ(comboBox->getSelectedValue(), checked_value<float>(3));
+}
+
+TEST_F(ComboBoxTest, DrawsSwatchesOnlyWhenThereIsOneForEachItem) {
+  ComboBox* const comboBox = makeFilled(2);
+  comboBox->setItemColors({0xFF112233, 0xFF445566});
+  open(comboBox);
+  const auto pixel = [&](int x, int y) {
+    UI::Frame* const frame = list(comboBox).getFrame();
+    frame->paint();
+    const auto& bitmap = *static_cast<UI::MemoryDrawContext*>(frame->getDrawContext())->getBitmap();
+    return bitmap.getPixels()[y * bitmap.getStride() + x];
+  };
+  EXPECT_EQ(pixel(2, 2), 0xFF000000);
+  EXPECT_EQ(pixel(3, 3), 0xFF112233);
+  EXPECT_EQ(pixel(16, 36), 0xFF445566);
+  comboBox->addItem("One more");
+  EXPECT_FALSE(comboBox->hasItemColors());
+  comboBox->getPopup()->invalidate();
+  EXPECT_NE(pixel(3, 3), 0xFF112233);
+}
+
+TEST_F(ComboBoxTest, KeepsItsLabelAtItsLeft) {
+  auto* const comboBox = new UI::SimpleComboBox(&ui->frame, nullptr, "Named", "Label");
+  comboBox->setRect(90, 10, 80, 20);
+  const UI::Text* const label = comboBox->getLabel();
+  ASSERT_NE(label, nullptr);
+  EXPECT_EQ(label->getRect().right, 90 - 3 - 1);
+  EXPECT_EQ(label->getRect().top, 10 + (20 - int(label->getHeight())) / 2);
+  comboBox->hide();
+  EXPECT_FALSE(label->isVisible());
+  comboBox->SetPropertyAnyByName("Label Text", String("Other"));
+  EXPECT_EQ(comboBox->getLabelText(), "Other");
+}
+
+// Typing --------------------------------------------------------------------------------------------------
+
+/// Takes typed texts in its left half.
+class EditableComboBox : public ComboBox {
+ public:
+  explicit EditableComboBox(UI::Frame* frame)
+      : ComboBox(frame, nullptr, "Editable", "", static_cast<Controller::EnumParam*>(nullptr)) {
+    setRect(40, 30, 100, 20);
+    setItems({"1", "2", "4"});
+    setEditable(true);
+  }
+  UI::Rect getPopupAnchorRect() override { return {0, 49, 0, 19}; }
+};
+
+TEST_F(ComboBoxTest, TakesTypedTextsWhereItIsEditable) {
+  auto* const comboBox = new EditableComboBox(&ui->frame);
+  std::vector<std::string> typed;
+  comboBox->textEntered.connect([&](const String& text) { typed.push_back(text.CStr()); });
+  ui->desktop.typedText = String("4");
+  ui->click({50, 40});
+  EXPECT_EQ(comboBox->getSelectedIndex(), checked_value<unsigned>(2));
+  ui->desktop.typedText = String("3");
+  ui->click({50, 40});
+  EXPECT_EQ(comboBox->getSelectedIndex(), checked_value<unsigned>());
+  EXPECT_EQ(comboBox->getSelectedText(), "3");
+  // Cancelled.
+  ui->click({50, 40});
+  EXPECT_EQ(comboBox->getSelectedText(), "3");
+  EXPECT_THAT(typed, ElementsAre("4", "3"));
+  ui->move({50, 40});
+  ui->advance(33);
+  EXPECT_EQ(comboBox->getCursor().getKind(), UI::CursorKind::IBeam);
+  ui->click({130, 40});
+  EXPECT_TRUE(comboBox->isPopupOpen());
+}
+
+// Ends ----------------------------------------------------------------------------------------------------
+
+TEST_F(ComboBoxTest, MayBeDestroyedByItsOwnHandlers) {
+  const auto deleteWhenChosen = [](ComboBox* comboBox) {
+    comboBox->itemChosen.connect([comboBox] { delete comboBox; });
+    return comboBox;
+  };
+  ComboBox* comboBox = deleteWhenChosen(makeFilled());
+  open(comboBox);
+  listKey(comboBox, UI::kKeyDown);
+  listKey(comboBox, UI::kKeyReturn);
+  EXPECT_EQ(ui->frame.findWindow("Choice"), nullptr);
+
+  comboBox = deleteWhenChosen(makeFilled());
+  ui->click(middle);
+  listMouse(comboBox, UI::kLeftMouseDown, {10, 45});
+  EXPECT_EQ(ui->frame.findWindow("Choice"), nullptr);
+
+  comboBox = deleteWhenChosen(makeFilled());
+  ui->press(middle);
+  ui->move({90, 81}, UI::kButtonFlag);
+  ui->release({90, 81});
+  EXPECT_EQ(ui->frame.findWindow("Choice"), nullptr);
+
+  comboBox = deleteWhenChosen(makeFilled());
+  ui->hostWindow.show(true);
+  comboBox->takeFocus();
+  ui->key(UI::kKeyDown);
+  EXPECT_EQ(ui->frame.findWindow("Choice"), nullptr);
+  EXPECT_EQ(TestHostWindow::all().size(), 1u);
+}
+
+TEST_F(ComboBoxTest, MayEndWhileItsListIsOpen) {
+  ComboBox* comboBox = makeFilled();
+  ui->press(middle);
+  delete comboBox;
+  ui->move(middle, UI::kButtonFlag);
+  ui->release(middle);
+
+  // The host closes the editor's window, and then the whole editor.
+  comboBox = makeFilled();
+  ui->click(middle);
+  ui->hostWindow.close();
+  EXPECT_FALSE(comboBox->isPopupOpen());
+  TestHostWindow::turn();
+  EXPECT_EQ(list(comboBox).getNativeView(), nullptr);
+  ui.reset();
+
+  ui = makeCanvas();
+  comboBox = makeFilled();
+  ui->click(middle);
+  ui.reset();
+}
+
+}  // namespace
