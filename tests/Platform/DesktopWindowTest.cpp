@@ -226,4 +226,29 @@ TEST_F(ManagedWindowTest, PopupsTakeKeysAndStayOnTop) {
   ASSERT_TRUE(X11Server::until([&] { return !popup.isKey(); }));
 }
 
+TEST_F(ManagedWindowTest, HoldsEditorsOfItsOwnProcess) {
+  DesktopWindow window({200, 200, 320, 240}, kUsual, &delegate);
+  const auto view = DesktopView::fill(window, &content);
+  window.makeKeyAndOrderFront();
+  RecordingView inner;
+  const auto editor =
+      DesktopView::embed(reinterpret_cast<void*>(uintptr_t(view->nativeId())), {20, 20, 200, 200}, &inner);
+  ASSERT_TRUE(editor);
+  ASSERT_TRUE(X11Server::until([&] { return window.isKey() && inner.drawings > 0; }));
+  delegate.take();
+  server.click(230, 800 - 230);
+  ASSERT_TRUE(X11Server::until([&] { return editor->hasFocus(); }));
+  EXPECT_TRUE(window.isKey());
+  EXPECT_EQ(editor->window(), &window);
+  inner.take();
+  content.take();
+  inner.wantedKeys = 'a';
+  server.key(38);
+  server.key(56);
+  X11Server::settle();
+  EXPECT_THAT(inner.take(), ElementsAre("key a \"a\"", "key up a", "key b \"b\"", "key up b"));
+  EXPECT_THAT(content.take(), ElementsAre("key b \"b\"", "key up b"));
+  EXPECT_THAT(delegate.take(), ElementsAre("key b"));
+}
+
 }  // namespace

@@ -14,6 +14,7 @@
 #include "Platform/DesktopView.h"
 #include "Platform/DesktopWindow.h"
 #include "Platform/DragSession.h"
+#include "Platform/Panel.h"
 #include "Platform/Pasteboard.h"
 #include "Platform/RunLoop.h"
 #include "Platform/Screen.h"
@@ -246,6 +247,37 @@ TEST_F(X11, EditsTextInPlace) {
   EXPECT_EQ(server.focus(), host->window());
   EXPECT_THAT(host->takeKeys(), IsEmpty());
   EXPECT_TRUE(shows(200, 150));
+}
+
+TEST(X11Death, EndsWhateverWaitsForTheUser) {
+  const std::function<bool(DesktopView&)> kWaits[] = {
+      [](DesktopView& view) {
+        DesktopMenu menu;
+        menu.items = {{.title = "Item"}};
+        return menu.popUp(view, {300, 300}) != nullptr;
+      },
+      [](DesktopView& view) {
+        TextField field;
+        field.frame = {50, 50, 100, 22};
+        return field.run(view).has_value();
+      },
+      [](DesktopView&) {
+        return Alert{.message = "Well?", .buttons = {"Yes", "No"}}.run() != Alert::kCancelled;
+      },
+      [](DesktopView&) { return !FilePanel().run().empty(); },
+  };
+  for (const auto& waits : kWaits) {
+    SCOPED_TRACE(&waits - kWaits);
+    X11Server server;
+    X11Host host(server);
+    RecordingView delegate;
+    const auto view = DesktopView::embed(host.container(), {0, 50, 200, 150}, &delegate);
+    ASSERT_TRUE(view);
+    const auto end = RunLoop::main().runAfter(std::chrono::milliseconds(200), [&] { server.kill(); });
+    EXPECT_FALSE(waits(*view));
+    EXPECT_FALSE(view->exists());
+    RunLoop::main().removeTimer(end);
+  }
 }
 
 TEST_F(X11, SharesTheClipboardWithOtherPrograms) {
