@@ -1,5 +1,7 @@
 #include "Canvas/UI/Widgets/Button.h"
 
+#include <utility>
+
 #include "Canvas/UI/Basics/KeyCodes.h"
 #include "Canvas/UI/Core/Frame.h"
 #include "Canvas/UI/Core/WindowGuard.h"
@@ -44,6 +46,7 @@ void Button::performCommand() {
 }
 
 void Button::click() {
+  if (!isEnabledUpTo(nullptr)) return;
   const Point middle{static_cast<int>(getWidth() / 2), static_cast<int>(getHeight() / 2)};
   const WindowGuard self(this);
   leftMouseDown(middle, 0);
@@ -117,23 +120,24 @@ bool Button::mouseMove(const Point& point, unsigned) {
 
 bool Button::leftMouseUp(const Point& point, unsigned) {
   if (!hasCapture()) return false;
-  // Another window takes the capture away: the press ends, but it was no click.
-  const bool taken = getFrame()->isCaptureBeingTaken();
+  // Another window takes the capture away, or the button was disabled meanwhile: the press ends, but it was
+  // no click.
+  const bool cancelled = getFrame()->isCaptureBeingTaken() || !isEnabledUpTo(nullptr);
   const WindowGuard self(this);
   getFrame()->releaseCapture();
-  m_rightTracking = false;
+  const bool wasRight = std::exchange(m_rightTracking, false);
   if (emitsPressAndRelease) releasedSignal();
   if (!self.isAlive()) return true;
 
-  if (m_mode == Mode::MODE_DEFAULT)
+  if (m_mode == Mode::MODE_DEFAULT || (m_mode == Mode::MODE_STICKY && cancelled && !wasRight))
     setPressed(false);
-  else if (m_mode == Mode::MODE_TOGGLEONMOUSERELEASE)
-    setPressed(!m_pressed);
   else if (m_mode == Mode::MODE_TOGGLEONMOUSEPRESS)
     return false;
+  else if (m_mode == Mode::MODE_TOGGLEONMOUSERELEASE && !cancelled)
+    setPressed(!m_pressed);
   if (!self.isAlive()) return true;
   invalidate();
-  if (!taken && hitTest(point)) clickedSignal();
+  if (!cancelled && hitTest(point)) clickedSignal();
   return true;
 }
 
@@ -174,7 +178,7 @@ bool Button::rightMouseUp(const Point& point, unsigned) {
   if (!keepsState()) setPressed(false);
   if (!self.isAlive()) return true;
   invalidate();
-  if (hitTest(point)) rightClickedSignal();
+  if (isEnabledUpTo(nullptr) && hitTest(point)) rightClickedSignal();
   return true;
 }
 

@@ -50,7 +50,7 @@ class Button : public Window {
   Signal<> releasedSignal;
   Signal<> focusSignal;
 
-  /// As a mouse click in the middle of the button.
+  /// As a mouse click in the middle of the button; nothing while it is disabled.
   virtual void click();
   /// The state alpha of a disabled button.
   virtual unsigned getDisabledAlpha() { return 135; }

@@ -34,9 +34,13 @@ RadioButton::RadioButton(Frame* frame, Window* parent, const String& name, const
   if (!caption.IsEmpty()) SetPropertyAnyByName("ButtonText", caption);
 }
 
+RadioButton::~RadioButton() = default;
+
 void RadioButton::init(const String& name) {
   setLayoutSaveMode(kSave);
-  m_label = new Text(getFrame(), getParent(), String("RadioButton %1 Label Text").Arg(name), "");
+  m_label =
+      std::make_unique<Text>(getFrame(), getParent(), String("RadioButton %1 Label Text").Arg(name), "");
+  m_label->setOwnedByParent(false);
   clickedSignal.connect([this] { onClick(); }, static_cast<Window*>(this));
   m_selected = getParam()->GetValue() == m_buttonNumber;
 
@@ -54,8 +58,9 @@ void RadioButton::attachParam() {
   m_hasParam = !hasPrivateParam() && range.min <= range.max;
 }
 
-void RadioButton::paramValueChanged(unsigned value) {
-  m_selected = value == m_buttonNumber;
+void RadioButton::paramValueChanged(unsigned) {
+  // Not the value of the notice: a listener before this one may have changed it again.
+  m_selected = getParam()->GetValue() == m_buttonNumber;
   invalidate();
   selectionRefreshed();
 }
@@ -64,7 +69,9 @@ void RadioButton::setSelected(bool selected) {
   if (!m_hasParam) {
     m_selected = selected;
   } else if (selected) {
+    const WindowGuard self(this);
     getParam()->SetValueAsEdit(m_buttonNumber);
+    if (!self.isAlive()) return;
     m_selected = true;
   }
   invalidate();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "Canvas/UI/Core/ParamView.h"
 #include "Canvas/UI/Widgets/Button.h"
 
@@ -19,6 +21,7 @@ class RadioButton : public Button, public ParamView<unsigned int> {
               unsigned buttonNumber);
   /// With a parameter of its own, for a `ButtonGroup`.
   RadioButton(Frame* frame, Window* parent, const String& name, const String& caption);
+  ~RadioButton() override;
 
   bool isSelected() const { return m_selected; }
   /// With an outside parameter only true has an effect.
@@ -55,7 +58,7 @@ class RadioButton : public Button, public ParamView<unsigned int> {
   void init(const String& name);
   void onClick();
 
-  Text* m_label = nullptr;
+  std::unique_ptr<Text> m_label;
   unsigned m_buttonNumber;
   int m_labelYOffset = 0;
   int m_labelGap = 4;
