@@ -2,6 +2,8 @@
 #include "Canvas/UI/Widgets/OnOffButton.h"
 #include "Canvas/UI/Widgets/PixmapButton.h"
 #include "Canvas/UI/Widgets/RadioButton.h"
+#include "Canvas/UI/Widgets/SimpleComboBox.h"
+#include "Canvas/UI/Widgets/SimpleEdit.h"
 #include "Canvas/UI/Widgets/Text.h"
 
 namespace {
@@ -20,7 +22,9 @@ void registerWidget(WindowFactory& factory, const char* typeName, const Args&...
 }  // namespace
 
 void WindowFactory::registerBuiltInTypes() {
+  registerWidget<UI::SimpleEdit>(*this, "SimpleEdit", String());
   registerWidget<UI::Window>(*this, "Window");
+  registerWidget<UI::SimpleComboBox>(*this, "SimpleComboBox", String());
   registerWidget<UI::Text>(*this, "Text", String());
   registerWidget<UI::RadioButton>(*this, "RadioButton", String());
   registerWidget<UI::PixmapButton>(*this, "PixmapButton");

@@ -246,43 +246,51 @@ std::shared_ptr<Signal<>> Menu::signalAt(const Point& point) {
   return index ? m_items[*index].chosen : std::make_shared<Signal<>>();
 }
 
-bool Menu::leftMouseDown(const Point& point, unsigned flags) {
+/// Offers the event to the open submenu first. When that ends by it, this menu ends as well.
+template <typename Handler>
+bool Menu::offerToSubmenu(const Point& point, const Handler& handler) {
   Menu* const submenu = getHighlightedSubmenu();
+  if (!submenu || !submenu->m_open) return false;
   const WindowGuard self(this);
+  const WindowGuard other(submenu);
+  if (!handler(*submenu, convert(point, this, submenu))) return !self.isAlive();
+  if (self.isAlive() && (!other.isAlive() || !submenu->m_open)) close();
+  return true;
+}
+
+bool Menu::leftMouseDown(const Point& point, unsigned flags) {
   const bool modal = m_modal;
-  if (submenu && submenu->leftMouseDown(convert(point, this, submenu), flags)) return true;
-  if (!self.isAlive()) return true;
+  const auto press = [flags](Menu& menu, const Point& at) { return menu.leftMouseDown(at, flags); };
+  if (offerToSubmenu(point, press)) return true;
+  const WindowGuard self(this);
   (*signalAt(point))();
   if (self.isAlive()) close();
   return modal;
 }
 
 bool Menu::rightMouseDown(const Point& point, unsigned flags) {
-  Menu* const submenu = getHighlightedSubmenu();
-  const WindowGuard self(this);
-  const bool answer = m_modal || isInside(point);
-  if (submenu && submenu->rightMouseDown(convert(point, this, submenu), flags)) return true;
-  if (!self.isAlive()) return true;
+  const bool handled = m_modal || isInside(point);
+  const auto press = [flags](Menu& menu, const Point& at) { return menu.rightMouseDown(at, flags); };
+  if (offerToSubmenu(point, press)) return true;
   const std::shared_ptr<Signal<>> chosen = signalAt(point);
   close();
   (*chosen)();
-  return answer;
+  return handled;
 }
 
 bool Menu::rightMouseUp(const Point& point, unsigned flags) {
   if ((m_clickOffset && isNear(point, *m_clickOffset)) || isNear(point, {0, 0})) return true;
-  Menu* const submenu = getHighlightedSubmenu();
+  const auto release = [flags](Menu& menu, const Point& at) { return menu.rightMouseUp(at, flags); };
+  if (offerToSubmenu(point, release)) return true;
   const WindowGuard self(this);
-  if (submenu && submenu->rightMouseUp(convert(point, this, submenu), flags)) return true;
-  if (!self.isAlive()) return true;
   (*signalAt(point))();
   if (self.isAlive()) close();
   return true;
 }
 
 bool Menu::mouseMove(const Point& point, unsigned flags) {
-  Menu* const submenu = getHighlightedSubmenu();
-  if (submenu && submenu->mouseMove(convert(point, this, submenu), flags)) return true;
+  const auto move = [flags](Menu& menu, const Point& at) { return menu.mouseMove(at, flags); };
+  if (offerToSubmenu(point, move)) return true;
   if (!isInside(point)) return false;
   setHighlightedItem(getItemAt(point));
   return m_modal || m_highlighted.has_value();

@@ -101,6 +101,8 @@ class Menu : public Window {
   template <typename Change>
   void applyToAll(const Change& change);
   std::shared_ptr<Signal<>> signalAt(const Point& point);
+  template <typename Handler>
+  bool offerToSubmenu(const Point& point, const Handler& handler);
 
   void drawItems(DrawContext& context);
   void drawSeparator(DrawContext& context, unsigned index);

@@ -16,10 +16,12 @@ constexpr uint32_t kUnselectedColor = 0xFFAFAFAF;
 Tab::Tab(Frame* frame, Window* parent, const String& name, const String& caption,
          const checked_value<unsigned>& font)
     : Window(frame, parent, name) {
-  AddStyledProperty<int>("Caption X Offset", Util::PropertyType::kInt, 0,
-                         [this] { offsetPropertiesChanged(); });
-  AddStyledProperty<int>("Caption Y Offset", Util::PropertyType::kInt, 0,
-                         [this] { offsetPropertiesChanged(); });
+  AddStyledProperty<int>("Caption X Offset", Util::PropertyType::kInt, 0, [this] {
+    placeCaption(GetProperty<int>("Caption X Offset").value_or(0), m_captionText->getRect().top);
+  });
+  AddStyledProperty<int>("Caption Y Offset", Util::PropertyType::kInt, 0, [this] {
+    placeCaption(m_captionText->getRect().left, GetProperty<int>("Caption Y Offset").value_or(0));
+  });
   AddStyledProperty<String>("Caption", Util::PropertyType::kString, String(),
                             [this] { captionPropertyChanged(); });
   m_captionText = new Text(frame, this, "Tab Text", String(), font);
@@ -41,10 +43,8 @@ void Tab::captionPropertyChanged() {
   captionChanged();
 }
 
-void Tab::offsetPropertiesChanged() {
-  m_captionText->setRect(GetProperty<int>("Caption X Offset").value_or(0),
-                         GetProperty<int>("Caption Y Offset").value_or(0), m_captionText->getWidth(),
-                         m_captionText->getHeight());
+void Tab::placeCaption(int left, int top) {
+  m_captionText->setRect(left, top, m_captionText->getWidth(), m_captionText->getHeight());
 }
 
 void Tab::setSelected(bool selected) {

@@ -40,7 +40,7 @@ class Tab : public Window {
 
  private:
   void captionPropertyChanged();
-  void offsetPropertiesChanged();
+  void placeCaption(int left, int top);
 
   Text* m_captionText = nullptr;
   bool m_selected = false;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <functional>
 #include <memory>
 #include <string>
 #include <utility>
@@ -169,6 +170,8 @@ class TestDesktop : public UI::Native::PlatformSupportFactoryImpl {
   bool capsLock = false;
   /// What the user types into the next inline text field; none cancels it.
   checked_value<String> typedText;
+  /// What happens while such a field is open.
+  std::function<void()> whileTyping;
 
   UI::Native::HostWindow* createHostWindow(UI::Canvas* canvas, const String& name, UI::Frame* frame,
                                            Util::ConfigFile* configFile) override {
@@ -210,6 +213,7 @@ class TestDesktop : public UI::Native::PlatformSupportFactoryImpl {
   bool runInlineTextEditor(UI::Frame*, const UI::Point&, String& text, const checked_value<int>&,
                            const std::vector<char>&, bool, uint32_t) override {
     const checked_value<String> typed = std::exchange(typedText, {});
+    if (whileTyping) whileTyping();
     if (typed) text = *typed;
     return typed.has_value();
   }
