@@ -156,10 +156,13 @@ bool Frame::deliverToTree(Window* window, unsigned kind, const Point& framePoint
     cursorWindow = window;
 
   const std::vector<Window*> children = window->getChildren();
-  for (auto child = children.rbegin(); child != children.rend(); ++child) {
+  for (size_t index = children.size(); index-- > 0;) {
     if (!findOnly && !containsWindow(window)) return false;
-    if (!window->hasChild(*child) || !takesInput(*child)) continue;
-    if (deliverToTree(*child, kind, framePoint, flags, delta, cursorWindow, findOnly)) return true;
+    Window* const child = children[index];
+    // Nearly always it still stands where it stood; some windows have too many children to look for each.
+    if (window->getChild(static_cast<unsigned>(index)) != child && !window->hasChild(child)) continue;
+    if (!takesInput(child)) continue;
+    if (deliverToTree(child, kind, framePoint, flags, delta, cursorWindow, findOnly)) return true;
     if (!findOnly && cursorWindow && !containsWindow(cursorWindow)) cursorWindow = nullptr;
   }
   if (findOnly) return cursorWindow != nullptr;

@@ -20,10 +20,19 @@ bool overlap(const Rect& a, const Rect& b) {
   return a.left <= b.right && b.left <= a.right && a.top <= b.bottom && b.top <= a.bottom;
 }
 
+/// False when the window isn't in the list. Looks for it from the end, where parents destroy and raise their
+/// children: some have thousands.
+bool eraseLast(std::vector<Window*>& windows, const Window* window) {
+  const auto found = std::find(windows.rbegin(), windows.rend(), window);
+  if (found == windows.rend()) return false;
+  windows.erase(std::next(found).base());
+  return true;
+}
+
 /// Takes the window out of the list and puts it directly before or behind the sibling; without one at the far
 /// end.
 void reorder(std::vector<Window*>& windows, Window* window, Window* sibling, bool above) {
-  windows.erase(std::find(windows.begin(), windows.end(), window));
+  if (!eraseLast(windows, window)) return;
   auto place = sibling ? std::find(windows.begin(), windows.end(), sibling) : windows.end();
   if (place == windows.end())
     place = above ? windows.end() : windows.begin();
@@ -83,7 +92,7 @@ Window* Window::findChild(const String& name) const {
 }
 
 bool Window::hasChild(const Window* child) const {
-  return indexOfChild(child).has_value();
+  return std::find(m_children.rbegin(), m_children.rend(), child) != m_children.rend();
 }
 
 checked_value<unsigned> Window::indexOfChild(const Window* child) const {
@@ -117,7 +126,7 @@ void Window::addChild(Window* child) {
 }
 
 void Window::unlinkChild(Window* child) {
-  m_children.erase(std::remove(m_children.begin(), m_children.end(), child), m_children.end());
+  eraseLast(m_children, child);
   const auto named = m_childrenByName.find(child->GetName());
   if (named != m_childrenByName.end() && named->second == child) m_childrenByName.erase(named);
 }
@@ -171,7 +180,7 @@ void Window::placeAbove(Window* sibling) {
   if (!m_parent) {
     m_frame->placeWindowAbove(this, sibling);
   } else {
-    if (sibling == this || !m_parent->hasChild(this)) return;
+    if (sibling == this) return;
     reorder(m_parent->m_children, this, sibling, true);
   }
   invalidate();
@@ -182,7 +191,7 @@ void Window::placeBelow(Window* sibling) {
   if (!m_parent) {
     m_frame->placeWindowBelow(this, sibling);
   } else {
-    if (sibling == this || !m_parent->hasChild(this)) return;
+    if (sibling == this) return;
     reorder(m_parent->m_children, this, sibling, false);
   }
   invalidate();

@@ -50,7 +50,9 @@ class ListBox : public Window {
 
   unsigned getItemCount() const { return static_cast<unsigned>(m_items.size()); }
   /// Null when there is no such row.
-  std::shared_ptr<ListBoxItem> getItem(unsigned index) const;
+  ListBoxItem* getItem(unsigned index) const {
+    return index < m_items.size() ? m_items[index].get() : nullptr;
+  }
   String getItemText(unsigned index) const;
   std::vector<String> getItemTexts() const;
   /// The first row of this text.
@@ -100,7 +102,7 @@ class ListBox : public Window {
   void clearSelection();
   /// Does nothing without `multipleSelection`.
   void setItemSelectedInMultipleMode(unsigned index, bool selected, bool scrollIntoView, bool notify);
-  std::vector<std::shared_ptr<ListBoxItem>> getSelectedItems() const;
+  std::vector<ListBoxItem*> getSelectedItems() const;
   std::vector<unsigned> getSelectedIndices() const;
   /// The current row without an index.
   void scrollToItem(const checked_value<unsigned>& index = {});
@@ -148,9 +150,7 @@ class ListBox : public Window {
   void setIconOnLeft(bool onLeft) { m_iconOnLeft = onLeft; }
 
  private:
-  ListBoxItem* item(unsigned index) const { return index < m_items.size() ? m_items[index].get() : nullptr; }
   void addProperties();
-  void dividerColorPropertyChanged();
   void selectRange(unsigned last);
   void selectByClick(unsigned index);
   checked_value<int> stepOfKey(unsigned key) const;
@@ -165,7 +165,8 @@ class ListBox : public Window {
   ListBoxItem::Colors m_colors;
   checked_value<uint32_t> m_borderColor = 0xFF000000u;
   checked_value<uint32_t> m_dividerColor;
-  std::vector<std::shared_ptr<ListBoxItem>> m_items;
+  /// The list owns its rows, not the window tree.
+  std::vector<std::unique_ptr<ListBoxItem>> m_items;
   ScrollView* m_scrollView = nullptr;
   unsigned m_cellHeight = 18;
   unsigned m_cellMargin = 0;

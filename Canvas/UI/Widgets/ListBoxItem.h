@@ -56,6 +56,9 @@ class ListBoxItem : public Window {
   bool isHighlighted() const { return m_highlighted; }
   /// Dims the row, too.
   void setRowEnabled(bool enabled);
+  /// A row that isn't listed takes no room.
+  void setListed(bool listed, unsigned height);
+  bool isListed() const { return m_listed; }
 
   /// Between the edge of the row and what stands next to it.
   void setMargin(unsigned margin);
@@ -95,6 +98,7 @@ class ListBoxItem : public Window {
   unsigned m_font;
   bool m_selected = false;
   bool m_highlighted = false;
+  bool m_listed = true;
   int m_margin = 4;
   int m_cellMargin;
   checked_value<uint32_t> m_colorValue;

@@ -347,8 +347,14 @@ void ScrollView::updateContentSize() {
   int length = vertical ? m_trailingSpace.height : m_trailingSpace.width;
   for (const ContentRecord& record : m_content)
     length += vertical ? heightOf(record.window) : widthOf(record.window);
+  fitContentSize(length);
+  clampOffset(m_offset);
+}
+
+/// Of a stack of this length.
+void ScrollView::fitContentSize(int length) {
   const int minimum = valueOf(m_minimumCrossSize);
-  if (vertical) {
+  if (m_arrangement == kVerticalStack) {
     const int bar = m_verticalBar && length > heightOf(this) ? widthOf(m_verticalBar) : 0;
     const int width = widthOf(this) - bar - 2 * m_borderInset - valueOf(m_widthReduction);
     m_contentSize = {std::max(width, minimum), length};
@@ -357,7 +363,6 @@ void ScrollView::updateContentSize() {
     const int height = heightOf(this) - bar - 2 * m_borderInset - valueOf(m_heightReduction);
     m_contentSize = {length, std::max(height, minimum)};
   }
-  clampOffset(m_offset);
 }
 
 /// What the windows of a stack are stretched to.
@@ -367,48 +372,75 @@ int ScrollView::crossSize() const {
   return std::max({room, valueOf(m_minimumCrossSize), 0});
 }
 
-void ScrollView::arrangeWindows() {
-  if (m_arrangement == kFree) return;
-  const bool vertical = m_arrangement == kVerticalStack;
-  const unsigned cross = static_cast<unsigned>(crossSize());
-  int along = vertical ? m_borderInset : 0;
-  for (ContentRecord& record : m_content) {
-    Window& window = *record.window;
-    const Rect& rect = window.getRect();
-    if (vertical) {
-      window.setRect(rect.left, rect.top, cross, window.getHeight());
-      record.position = {m_borderInset, along};
-      along += heightOf(&window);
-    } else {
-      window.setRect(rect.left, rect.top, window.getWidth(), cross);
-      record.position = {along, m_borderInset};
-      along += widthOf(&window);
-    }
+int ScrollView::arrangeWindow(ContentRecord& record, int along, int cross) const {
+  Window& window = *record.window;
+  const Rect& rect = window.getRect();
+  if (m_arrangement == kVerticalStack) {
+    window.setRect(rect.left, rect.top, static_cast<unsigned>(cross), window.getHeight());
+    record.position = {m_borderInset, along};
+    return along + heightOf(&window);
   }
+  window.setRect(rect.left, rect.top, window.getWidth(), static_cast<unsigned>(cross));
+  record.position = {along, m_borderInset};
+  return along + widthOf(&window);
 }
 
-void ScrollView::placeWindows() {
-  const Rect visible = Rect::fromSize(m_offset.x, m_offset.y, getVisibleWidth() - valueOf(m_widthReduction),
-                                      getVisibleHeight());
-  for (const ContentRecord& record : m_content) {
-    Window& window = *record.window;
-    const Rect rect =
-        Rect::fromSize(record.position.x, record.position.y, widthOf(&window), heightOf(&window));
-    if (!record.shown || Rect::intersect(rect, visible).isEmpty()) {
-      window.hide();
-      continue;
-    }
-    window.setRect(rect.left - m_offset.x, rect.top - m_offset.y, window.getWidth(), window.getHeight());
-    window.show();
+void ScrollView::arrangeWindows() {
+  if (m_arrangement == kFree) return;
+  const int cross = crossSize();
+  int along = m_arrangement == kVerticalStack ? m_borderInset : 0;
+  for (ContentRecord& record : m_content) along = arrangeWindow(record, along, cross);
+}
+
+Rect ScrollView::visibleContent() const {
+  return Rect::fromSize(m_offset.x, m_offset.y, getVisibleWidth() - valueOf(m_widthReduction),
+                        getVisibleHeight());
+}
+
+void ScrollView::placeWindow(const ContentRecord& record, const Rect& visible) const {
+  Window& window = *record.window;
+  const Rect rect = Rect::fromSize(record.position.x, record.position.y, widthOf(&window), heightOf(&window));
+  if (!record.shown || Rect::intersect(rect, visible).isEmpty()) {
+    window.hide();
+    return;
   }
+  window.setRect(rect.left - m_offset.x, rect.top - m_offset.y, window.getWidth(), window.getHeight());
+  window.show();
 }
 
 void ScrollView::relayout() {
-  if (m_suspensions > 0) return;
+  // A view that outlives its Frame can only be destroyed.
+  if (m_suspensions > 0 || !getFrame()) return;
   updateContentSize();
   layoutScrollBars();
   arrangeWindows();
-  placeWindows();
+  const Rect visible = visibleContent();
+  for (const ContentRecord& record : m_content) placeWindow(record, visible);
+}
+
+void ScrollView::appendWindow(Window* window) {
+  if (m_arrangement == kFree || m_content.empty() || m_suspensions > 0) {
+    insertWindow(getWindowCount(), window);
+    return;
+  }
+  const bool vertical = m_arrangement == kVerticalStack;
+  const ContentRecord last = m_content.back();
+  const int along =
+      vertical ? last.position.y + heightOf(last.window) : last.position.x + widthOf(last.window);
+  const Size oldSize = m_contentSize;
+  const ShownBars oldBars{barHeight() > 0, barWidth() > 0};
+  m_content.push_back({window, {0, 0}, {}, {}, true});
+  fitContentSize(vertical ? oldSize.height + heightOf(window) : oldSize.width + widthOf(window));
+  layoutScrollBars();
+  // Another bar leaves less room for all the others.
+  const bool sameCrossSize =
+      vertical ? m_contentSize.width == oldSize.width : m_contentSize.height == oldSize.height;
+  if (!sameCrossSize || (barHeight() > 0) != oldBars.horizontal || (barWidth() > 0) != oldBars.vertical) {
+    relayout();
+    return;
+  }
+  arrangeWindow(m_content.back(), along, crossSize());
+  placeWindow(m_content.back(), visibleContent());
 }
 
 void ScrollView::layout() {

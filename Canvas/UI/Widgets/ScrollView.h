@@ -17,8 +17,8 @@ class Splitter;
 /// Shows part of a larger area, with scroll bars where they are needed. What it scrolls are windows of its
 /// own: placed freely, or stacked one after the other and stretched across the stack.
 ///
-/// It doesn't own the content's records' windows otherwise than any parent does. A splitter in a stack
-/// resizes the window before it.
+/// The windows are children of the view, which their makers then hand to it. A splitter in a stack resizes
+/// the window before it.
 class ScrollView : public Window {
  public:
   enum Arrangement : uint32_t { kFree, kVerticalStack, kHorizontalStack };
@@ -38,6 +38,9 @@ class ScrollView : public Window {
   /// resizes the window along the stack.
   void insertWindow(unsigned index, Window* window, const checked_value<unsigned>& minimumSize = {},
                     const checked_value<unsigned>& maximumSize = {});
+  /// At the end of a stack, at a cost that doesn't grow with it. Only for windows whose neighbours have kept
+  /// their sizes since the last layout.
+  void appendWindow(Window* window);
   /// For the free arrangement: the position is that in the content.
   void insertWindowAt(unsigned index, Window* window, const Point& position, bool shown);
   void setWindowPosition(Window* window, const Point& position);
@@ -97,6 +100,7 @@ class ScrollView : public Window {
   ScrollBar* getVerticalScrollBar() const { return m_verticalBar; }
   void setHorizontalScrollBarPolicy(ScrollBarPolicy policy);
   void setVerticalScrollBarPolicy(ScrollBarPolicy policy);
+  ScrollBarPolicy getVerticalScrollBarPolicy() const { return m_verticalPolicy; }
   /// Shorten the bars at their far ends.
   void setScrollBarEndInsets(unsigned horizontal, unsigned vertical);
   /// Between the view's edges and its bars.
@@ -140,8 +144,12 @@ class ScrollView : public Window {
   ShownBars decideScrollBars() const;
   void layoutScrollBars();
   void updateContentSize();
+  void fitContentSize(int length);
   void arrangeWindows();
-  void placeWindows();
+  /// Stretches the window across the stack, puts it there and gives the place of the next one.
+  int arrangeWindow(ContentRecord& record, int along, int cross) const;
+  Rect visibleContent() const;
+  void placeWindow(const ContentRecord& record, const Rect& visible) const;
   void onHorizontalScroll(unsigned position);
   void onVerticalScroll(unsigned position);
   void onSplitterMoved(Splitter* splitter, int position);
