@@ -112,6 +112,8 @@ void BundleClient::describe() {
   request->description = description.get();
   demand(kPluginDescribe, kPluginThreadUI, request.get(), "describe itself");
   m_stateVersion = description->stateVersion;
+  m_editorWidth = description->defaultEditorWidth;
+  m_editorHeight = description->defaultEditorHeight;
 }
 
 void BundleClient::readParameters() {
@@ -185,6 +187,20 @@ void BundleClient::process(float** channels, unsigned frames, uint64_t position)
   block.channels = channels;
   block.transport = &transport;
   demand(kPluginProcess, kPluginThreadProcessing, &block, "render");
+}
+
+void BundleClient::openEditor(void* parentView) {
+  PluginEditorRecord record{};
+  record.operation = kPluginEditorOpen;
+  record.parentView = parentView;
+  record.mayActivate = 1;
+  demand(kPluginEditor, kPluginThreadUI, &record, "open its editor");
+}
+
+void BundleClient::closeEditor() {
+  PluginEditorRecord record{};
+  record.operation = kPluginEditorClose;
+  demand(kPluginEditor, kPluginThreadUI, &record, "close its editor");
 }
 
 void BundleClient::runMainLoop(double seconds) {

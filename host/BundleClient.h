@@ -41,6 +41,12 @@ class BundleClient {
   /// Renders the buffers in place. `position` counts frames from the start of playback.
   void process(float** channels, unsigned frames, uint64_t position);
 
+  unsigned editorWidth() const { return m_editorWidth; }
+  unsigned editorHeight() const { return m_editorHeight; }
+  /// Opens the editor in the upper left corner of a view, which must live until `closeEditor`.
+  void openEditor(void* parentView);
+  void closeEditor();
+
   /// Lets the plug-in's timers and posted work run.
   void runMainLoop(double seconds);
 
@@ -58,5 +64,7 @@ class BundleClient {
   PluginCore* m_instance = nullptr;
   std::vector<PluginAutomatableParamInfo> m_parameters;
   uint32_t m_stateVersion = 0;
+  unsigned m_editorWidth = 0;
+  unsigned m_editorHeight = 0;
   bool m_log;
 };

@@ -12,6 +12,10 @@ const char* const kHelp =
                            as good as new
   run [OPTION]...          renders a short piece of music, before and after; without settings
                            of your own, as if from a well-worn record
+  run --editor [IN] [OPTION]...
+                           shows the faceplate and plays IN, or the short piece, over and over
+  run --picture FILE.png [OPTION]...
+                           draws the faceplate; needs no display
 
 The output has the format and length of the input, unless its name asks for another kind of file.
 
@@ -20,6 +24,7 @@ The output has the format and length of the input, unless its name asks for anot
   --list                     prints every parameter with its range, units and present value
   --load-state FILE          begins with the settings in FILE
   --save-state FILE          writes the settings to FILE
+  --scale N                  draws the picture with N pixels for each point, 1 or 2
   --block N                  renders N frames at a time, 1 to 65536 (512 without it)
   --log                      shows what the plug-in tells its host
   --bundle FOLDER            loads the plug-in from another bundle
@@ -63,6 +68,11 @@ unsigned parseBlockSize(const std::string& text) {
   return static_cast<unsigned>(*size);
 }
 
+double parseScale(const std::string& text) {
+  if (text != "1" && text != "2") throw UserError("--scale takes 1 or 2, not \"" + text + "\".");
+  return text == "1" ? 1 : 2;
+}
+
 }  // namespace
 
 Options parseOptions(const std::vector<std::string>& arguments) {
@@ -82,6 +92,12 @@ Options parseOptions(const std::vector<std::string>& arguments) {
       onlyFiles = true;
     } else if (argument == "--set") {
       options.changes.push_back(parseChange(next()));
+    } else if (argument == "--editor") {
+      options.editor = true;
+    } else if (argument == "--picture") {
+      options.picture = next();
+    } else if (argument == "--scale") {
+      options.scale = parseScale(next());
     } else if (argument == "--block") {
       options.blockSize = parseBlockSize(next());
     } else if (argument == "--load-state") {
@@ -100,7 +116,12 @@ Options parseOptions(const std::vector<std::string>& arguments) {
       throw UserError("There is no option \"" + argument + "\"; --help lists them.");
     }
   }
-  if (options.help || files.empty()) return options;
+  if (options.help) return options;
+  if (options.editor && !options.picture.empty()) throw UserError("Choose one of --editor and --picture.");
+  if (options.editor && files.size() > 1) throw UserError("--editor plays one file.");
+  if (!options.picture.empty() && !files.empty()) throw UserError("--picture plays no files.");
+  if (options.editor && !files.empty()) options.input = files[0];
+  if (options.editor || files.empty()) return options;
   if (files.size() != 2 || files[0].empty() || files[1].empty()) {
     throw UserError("Give two files, the one to read and the one to write, or none for the demonstration.");
   }

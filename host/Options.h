@@ -14,12 +14,15 @@ struct ParameterChange {
 /// What the command line asks for.
 struct Options {
   std::string input;                     ///< empty: the built-in demonstration
-  std::string output;                    ///< empty exactly when `input` is
+  std::string output;                    ///< empty when `input` is, and with `editor`
   std::vector<ParameterChange> changes;  ///< in the order given
   std::string bundle;                    ///< empty: the bundle beside this program
   std::string loadState;
   std::string saveState;
   unsigned blockSize = 512;
+  bool editor = false;  ///< shows the editor and plays `input`, or the demonstration
+  std::string picture;  ///< draws the editor into this file
+  double scale = 1;     ///< of the picture
   bool list = false;
   bool log = false;
   bool help = false;

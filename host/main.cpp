@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <csignal>
 #include <cstdio>
 #include <exception>
 #include <filesystem>
@@ -12,9 +13,11 @@
 #include "host/AudioFile.h"
 #include "host/BundleClient.h"
 #include "host/Demonstration.h"
+#include "host/EditorHost.h"
 #include "host/FileReplacement.h"
 #include "host/Options.h"
 #include "host/Parameters.h"
+#include "host/Player.h"
 #include "host/Renderer.h"
 #include "host/UserError.h"
 
@@ -121,11 +124,57 @@ void play(const Options& options) {
               length / taken.count());
 }
 
-/// Shows or saves the settings without playing anything.
+Sound loadSound(const Options& options) {
+  Sound sound;
+  std::vector<float> samples;
+  if (options.input.empty()) {
+    sound.sampleRate = kSampleRate;
+    sound.channels.resize(2);
+    samples = makeDemonstration(kSampleRate);
+  } else {
+    AudioReader input(options.input);
+    if (input.frames() == 0) throw UserError("There is no sound in \"" + options.input + "\".");
+    sound.sampleRate = input.sampleRate();
+    sound.channels.resize(input.channels());
+    samples.resize(input.frames() * input.channels());
+    input.read(samples.data(), static_cast<unsigned>(input.frames()));
+  }
+  const size_t channels = sound.channels.size();
+  for (size_t channel = 0; channel < channels; ++channel) {
+    for (size_t index = channel; index < samples.size(); index += channels)
+      sound.channels[channel].push_back(samples[index]);
+  }
+  return sound;
+}
+
+volatile std::sig_atomic_t interrupted = 0;
+
+/// Plays until the user closes the window or interrupts the program.
+void showEditor(const Options& options) {
+  Sound sound = loadSound(options);
+  const unsigned sampleRate = sound.sampleRate;
+  BundleClient plugin(findBundle(options), static_cast<float>(sampleRate),
+                      static_cast<unsigned>(sound.channels.size()), options.log);
+  if (!options.loadState.empty()) loadState(plugin, options.loadState);
+  std::vector<TimedChange> changes = applyChanges(plugin, options, sampleRate, sound.frames());
+  for (int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { interrupted = 1; });
+  {
+    const EditorHost editor(plugin);
+    const Player player(plugin, std::move(sound), std::move(changes), options.blockSize);
+    if (!player.isHeard()) std::fputs("There is no sound card, so the record turns silently.\n", stderr);
+    while (editor.isOpen() && player.isPlaying() && !interrupted) plugin.runMainLoop(0.02);
+    if (!player.isPlaying()) throw UserError("The plug-in can't play any more.");
+  }
+  if (!options.saveState.empty()) saveState(plugin, options.saveState);
+  if (options.list) list(plugin);
+}
+
+/// Shows, draws or saves the settings without playing anything.
 void configure(const Options& options) {
   BundleClient plugin(findBundle(options), kSampleRate, 2, options.log);
   if (!options.loadState.empty()) loadState(plugin, options.loadState);
   applyChanges(plugin, options, kSampleRate, 0);
+  if (!options.picture.empty()) drawEditor(plugin, options.picture, options.scale);
   if (!options.saveState.empty()) saveState(plugin, options.saveState);
   if (options.list) list(plugin);
 }
@@ -133,9 +182,11 @@ void configure(const Options& options) {
 void run(Options options) {
   if (options.help) {
     std::fputs(kHelp, stdout);
+  } else if (options.editor) {
+    showEditor(options);
   } else if (!options.input.empty()) {
     play(options);
-  } else if (options.list || !options.saveState.empty()) {
+  } else if (options.list || !options.saveState.empty() || !options.picture.empty()) {
     configure(options);
   } else {
     options.input = kBefore;

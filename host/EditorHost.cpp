@@ -1,0 +1,78 @@
+#include "host/EditorHost.h"
+
+#include <png.h>
+
+#include <vector>
+
+#include "Platform/DesktopView.h"
+#include "Platform/HeadlessBackend.h"
+#include "host/FileReplacement.h"
+#include "host/UserError.h"
+
+namespace {
+
+/// In the middle of the first screen.
+Platform::Rect placeOf(Platform::Size size) {
+  const std::vector<Platform::Screen> screens = Platform::Screen::all();
+  if (screens.empty()) throw UserError("The editor needs a display; is DISPLAY set?");
+  const Platform::Rect& area = screens.front().visibleFrame;
+  return {area.x + (area.width - size.width) / 2, area.y + (area.height - size.height) / 2, size.width,
+          size.height};
+}
+
+}  // namespace
+
+EditorHost::EditorHost(BundleClient& plugin)
+    : m_plugin(plugin),
+      m_window(
+          placeOf({static_cast<double>(plugin.editorWidth()), static_cast<double>(plugin.editorHeight())}),
+          Platform::kTitled | Platform::kClosable | Platform::kMinimizable, this),
+      m_content(Platform::DesktopView::fill(m_window, nullptr)) {
+  m_window.setTitle("Tarvo");
+  m_plugin.openEditor(m_content.get());
+  m_isOpen = true;
+  m_window.makeKeyAndOrderFront();
+}
+
+EditorHost::~EditorHost() {
+  closeEditor();
+}
+
+bool EditorHost::isOpen() const {
+  return m_isOpen && m_content->exists();
+}
+
+void EditorHost::willClose(Platform::DesktopWindow&) {
+  closeEditor();
+}
+
+void EditorHost::closeEditor() {
+  if (!m_isOpen) return;
+  m_isOpen = false;
+  m_plugin.closeEditor();
+}
+
+void drawEditor(BundleClient& plugin, const std::string& path, double scale) {
+  auto& display = Platform::HeadlessBackend::install({{}, scale, 60, false});
+  const EditorHost editor(plugin);
+  display.settle();
+  const Platform::HeadlessBackend::Picture picture = display.pictureOf(editor.number());
+
+  png_image image{};
+  image.version = PNG_IMAGE_VERSION;
+  image.width = static_cast<png_uint_32>(picture.width);
+  image.height = static_cast<png_uint_32>(picture.height);
+  image.format = PNG_FORMAT_BGRA;
+  png_alloc_size_t size = 0;
+  std::vector<char> bytes;
+  const auto encode = [&] {
+    return png_image_write_to_memory(&image, bytes.empty() ? nullptr : bytes.data(), &size, 0,
+                                     picture.pixels.data(), 0, nullptr) != 0;
+  };
+  if (!encode()) throw UserError("The editor shows nothing that could be drawn.");
+  bytes.resize(size);
+  if (!encode()) throw UserError("The picture can't be written.");
+  FileReplacement file(path);
+  file.write(bytes.data(), size);
+  file.commit();
+}

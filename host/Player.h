@@ -1,0 +1,54 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <thread>
+#include <vector>
+
+#include "host/BundleClient.h"
+#include "host/Renderer.h"
+
+/// A sound that is held in memory, channel by channel.
+struct Sound {
+  unsigned sampleRate = 0;
+  std::vector<std::vector<float>> channels;
+
+  uint64_t frames() const { return channels.empty() ? 0 : channels.front().size(); }
+};
+
+/// Plays a sound through the plug-in, over and over: to the sound card, on its own real-time thread, or into
+/// the void at the same pace where there is none.
+class Player {
+ public:
+  /// `changes` take effect when their frame is first reached.
+  Player(BundleClient& plugin, Sound sound, std::vector<TimedChange> changes, unsigned blockSize);
+  ~Player();
+  Player(const Player&) = delete;
+  Player& operator=(const Player&) = delete;
+
+  /// Whether there is a sound card that plays it.
+  bool isHeard() const { return m_card != nullptr; }
+  /// False when the plug-in has failed in the middle; the sound then stops.
+  bool isPlaying() const { return !m_failed; }
+
+ private:
+  class SoundCard;
+
+  /// Renders the next block into the buffers. Only on the playing thread.
+  void renderBlock();
+  void playSilently();
+
+  BundleClient& m_plugin;
+  const Sound m_sound;
+  const std::vector<TimedChange> m_changes;
+  const unsigned m_blockSize;
+  size_t m_nextChange = 0;
+  /// Frames since the start.
+  uint64_t m_position = 0;
+  std::vector<std::vector<float>> m_buffers;
+  std::vector<float*> m_channels;
+  std::atomic<bool> m_failed{false};
+  std::atomic<bool> m_stopping{false};
+  std::unique_ptr<SoundCard> m_card;
+  std::thread m_silentThread;
+};
