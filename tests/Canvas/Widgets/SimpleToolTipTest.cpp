@@ -1,0 +1,29 @@
+#include "Canvas/UI/Widgets/SimpleToolTip.h"
+
+#include <gtest/gtest.h>
+
+#include "Canvas/UI/Fonts/Font.h"
+#include "Canvas/UI/Widgets/SimpleSplitter.h"
+#include "tests/Canvas/Core/TestCanvas.h"
+
+TEST(SimpleToolTip, IsAsLargeAsItsLines) {
+  TestCanvas ui;
+  auto* const toolTip = new UI::SimpleToolTip(&ui.frame);
+  const unsigned line = unsigned(ui.canvas.getFont()->getLineHeight());
+  toolTip->setText("One\nTwo and more");
+  EXPECT_EQ(toolTip->getHeight(), 2 * line + 6);
+  EXPECT_EQ(toolTip->getWidth(), unsigned(ui.canvas.getFont()->measureText("Two and more")) + 8);
+  EXPECT_EQ(ui.pixel({0, 0}), 0xFF000000);
+  EXPECT_EQ(ui.pixel({1, 1}), 0xFFFFFFE0);
+  toolTip->setText("");
+  EXPECT_EQ(toolTip->getHeight(), line + 4);
+  EXPECT_EQ(toolTip->getWidth(), 8u);
+}
+
+TEST(SimpleSplitter, IsAGreyBar) {
+  TestCanvas ui;
+  auto* const splitter = new UI::SimpleSplitter(&ui.frame, nullptr, "Splitter", UI::kHorizontal, true);
+  splitter->setRect(10, 0, 3, 50);
+  EXPECT_EQ(ui.pixel({10, 20}), 0xFFA0A0A0);
+  EXPECT_EQ(ui.pixel({13, 20}), 0xFF000000);
+}
