@@ -253,7 +253,9 @@ bool Frame::dispatchKeyEvent(unsigned kind, unsigned key, char character, unsign
   }
   for (Window* window = m_focusWindow; window && window != m_mainWindow;) {
     Window* const parent = window->getParent();
-    if (sendKey(window, kind, key, character, flags, repeat)) return true;
+    // The focus may lie in a window that was disabled as a whole. Keys that were held before still come up.
+    const bool wanted = kind == kKeyRelease || window->isEnabledUpTo(nullptr);
+    if (wanted && sendKey(window, kind, key, character, flags, repeat)) return true;
     window = containsWindow(parent) ? parent : nullptr;
   }
   return false;

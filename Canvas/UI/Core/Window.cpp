@@ -371,7 +371,7 @@ void Window::setEnabled(bool enabled) {
   if (enabled == m_enabled) return;
   m_enabled = enabled;
   enabledChanged();
-  if (!enabled && (m_hasFocus || m_containsFocus)) m_frame->setFocus(nullptr);
+  if (!enabled && m_frame->getFocus() == this) m_frame->setFocus(nullptr);
   invalidate();
 }
 
