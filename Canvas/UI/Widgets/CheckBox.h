@@ -91,6 +91,7 @@ class CheckBox : public Button, public ParamView<bool>, public PulseOverlayTimer
  private:
   void init(const String& name, const String& label, OptionClick optionClick);
   void onLabelClicked();
+  bool isPulsing() const { return m_registered && m_pulseTimer.get(); }
   void leavePulseTimer();
 
   bool m_labelCentred = false;
