@@ -201,6 +201,7 @@ void Frame::windowCreated(Window* window) {
 }
 
 void Frame::detachWindow(Window* window, bool removeTimers) {
+  ++m_departures;
   if (m_accessibilityRoot) m_accessibilityRoot->windowDestroyed(window);
   m_canvas->windowRemoved(window);
   m_animations->removeWindow(window);

@@ -258,6 +258,10 @@ class Frame : public Object, public Controller::KeyValueCoding {
   bool beginFlash(bool final);
   void paintRect(const Rect& rect, bool flash);
   // Input.
+  /// Whether a window that was here at that count of departures still is.
+  bool isStillHere(const Window* window, uint32_t departures) const {
+    return departures == m_departures || containsWindow(window);
+  }
   bool deliver(unsigned kind, const Point& framePoint, unsigned flags, int delta, Window*& cursorWindow);
   bool deliverToTree(Window* window, unsigned kind, const Point& framePoint, unsigned flags, int delta,
                      Window*& cursorWindow, bool findOnly);
@@ -282,6 +286,9 @@ class Frame : public Object, public Controller::KeyValueCoding {
   unsigned m_inputBlockCount = 0;
 
   std::vector<Window*> m_windows;
+  /// Counts the windows that went or changed their place. While it stands still, pointers to windows stay
+  /// good.
+  uint32_t m_departures = 0;
   Window* m_mainWindow = nullptr;
   Window* m_contextMenu = nullptr;
   ModalDialog* m_modalDialog = nullptr;

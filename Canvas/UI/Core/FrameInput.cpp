@@ -81,13 +81,14 @@ bool Frame::dispatchMouseEvent(unsigned kind, const Point& point, unsigned flags
 
   m_hoverUpdateWanted = m_mouseInside;
   const std::weak_ptr<const void> alive = m_lifetime;
+  const uint32_t departures = m_departures;
   Window* cursorWindow = m_captureWindow;
   const bool handled =
       m_captureWindow
           ? sendMouseEventToWindow(kind, m_captureWindow, inWindow(m_captureWindow, framePoint), flags, delta)
           : deliver(kind, framePoint, flags, delta, cursorWindow);
   if (alive.expired() || (kind != kMouseMove && kind != kCursorUpdate)) return handled;
-  return showCursorOf(containsWindow(cursorWindow) ? cursorWindow : nullptr, framePoint, handled);
+  return showCursorOf(isStillHere(cursorWindow, departures) ? cursorWindow : nullptr, framePoint, handled);
 }
 
 bool Frame::showCursorOf(Window* cursorWindow, const Point& framePoint, bool handled) {
@@ -125,8 +126,9 @@ bool Frame::sendMouseEventToWindow(unsigned kind, Window* window, const Point& p
     default:
       return false;
   }
+  const uint32_t departures = m_departures;
   updateHover(Point{point.x + window->getFramePosition().x, point.y + window->getFramePosition().y});
-  if (!containsWindow(window)) return false;
+  if (!isStillHere(window, departures)) return false;
   const bool wanted =
       (flags & (kButtonFlag | kRightButtonFlag)) || window == m_captureWindow || window->wantsMouseMoves();
   return wanted && window->mouseMove(point, flags);
@@ -155,18 +157,17 @@ bool Frame::deliverToTree(Window* window, unsigned kind, const Point& framePoint
   if (window->hasOwnCursor() && (!cursorWindow || cursorWindow->isAncestorOf(window, false)))
     cursorWindow = window;
 
+  // Handlers may add, move and destroy windows.
+  const uint32_t departures = m_departures;
   const std::vector<Window*> children = window->getChildren();
-  for (size_t index = children.size(); index-- > 0;) {
-    if (!findOnly && !containsWindow(window)) return false;
-    Window* const child = children[index];
-    // Nearly always it still stands where it stood; some windows have too many children to look for each.
-    if (window->getChild(static_cast<unsigned>(index)) != child && !window->hasChild(child)) continue;
-    if (!takesInput(child)) continue;
-    if (deliverToTree(child, kind, framePoint, flags, delta, cursorWindow, findOnly)) return true;
-    if (!findOnly && cursorWindow && !containsWindow(cursorWindow)) cursorWindow = nullptr;
+  for (auto child = children.rbegin(); child != children.rend(); ++child) {
+    if (!isStillHere(window, departures)) return false;
+    if ((departures != m_departures && !window->hasChild(*child)) || !takesInput(*child)) continue;
+    if (deliverToTree(*child, kind, framePoint, flags, delta, cursorWindow, findOnly)) return true;
+    if (!isStillHere(cursorWindow, departures)) cursorWindow = nullptr;
   }
   if (findOnly) return cursorWindow != nullptr;
-  if (!containsWindow(window)) return false;
+  if (!isStillHere(window, departures)) return false;
   return sendMouseEventToWindow(kind, window, inWindow(window, framePoint), flags, delta);
 }
 
@@ -190,11 +191,12 @@ void Frame::updateHover(const checked_value<Point>& framePoint) {
   if (framePoint)
     for (Window* window : m_windows) collectHovered(window, *framePoint, hovered);
 
+  const uint32_t departures = m_departures;
   const std::set<Window*> before = std::exchange(m_hoveredWindows, hovered);
   for (Window* window : before)
-    if (!hovered.count(window) && containsWindow(window)) window->mouseLeave();
+    if (!hovered.count(window) && isStillHere(window, departures)) window->mouseLeave();
   for (Window* window : hovered)
-    if (!before.count(window) && containsWindow(window)) window->mouseEnter();
+    if (!before.count(window) && isStillHere(window, departures)) window->mouseEnter();
 }
 
 void Frame::mouseEntered() {
