@@ -79,8 +79,8 @@ class DesktopView {
   bool exists() const;
   /// The X11 number of its window, for others to embed into.
   uint32_t nativeId() const;
-  /// Its own window, or a stand-in for the host's, which knows its place and little more. Null after `exists`
-  /// has become false.
+  /// Its own window, or a stand-in for the host's, which knows its place and little more and may be another
+  /// one the next time. Null after `exists` has become false.
   DesktopWindow* window() const;
   bool isEmbedded() const;
 

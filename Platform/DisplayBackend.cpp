@@ -44,7 +44,18 @@ void disconnect() {
   EventQueue::main().clear();
 }
 
-/// A turn of the run loop: news from the display, one event, and when no other waits, what has to be drawn.
+/// All that wait: a host may pump only now and then. But while somebody waits for the user, the one event
+/// that ends this leaves the next to the loop around it.
+bool dispatchEvents() {
+  bool any = false;
+  while (EventQueue::main().dispatchNext()) {
+    any = true;
+    if (EventQueue::main().hasFilters() || WindowState::modal()) break;
+  }
+  return any;
+}
+
+/// A turn of the run loop: news from the display, the user's input, and then what has to be drawn.
 bool turn() {
   const auto backend = connection().backend;  // an event may install another one
   if (!backend) return false;
@@ -54,7 +65,7 @@ bool turn() {
     if (backend == connection().backend) disconnect();
     return true;
   }
-  any |= EventQueue::main().dispatchNext();
+  any |= dispatchEvents();
   if (EventQueue::main().isIdle()) any |= drawViews();
   backend->flush();
   return any;

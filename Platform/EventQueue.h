@@ -13,8 +13,7 @@ namespace Platform {
 
 struct ViewState;
 
-/// All input on its way from the display to the views. It goes out one event a turn of the run loop, so that
-/// a loop which ends with an event leaves the next one to the loop around it. Main thread only.
+/// All input on its way from the display to the views. Main thread only.
 class EventQueue {
  public:
   static EventQueue& main();
@@ -47,6 +46,7 @@ class EventQueue {
 
   void addFilter(EventFilter* filter) { m_filters.push_back(filter); }
   void removeFilter(EventFilter* filter);
+  bool hasFilters() const { return !m_filters.empty(); }
 
  private:
   struct Waiting {

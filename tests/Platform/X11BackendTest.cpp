@@ -124,6 +124,13 @@ TEST_F(X11, HearsTheMouse) {
   EXPECT_EQ(moves.back(), "up left x1 999,149");
 }
 
+TEST_F(X11, HandlesAllInputWhenTheHostPumpsOnce) {
+  for (int i = 0; i < 5; ++i) click(10, 20);
+  std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  PlatformRunMainLoop(0);
+  EXPECT_EQ(delegate.take().size(), 10u);
+}
+
 TEST_F(X11, LeavesTheHostItsKeys) {
   // The resting mouse takes none.
   server.move(X11Host::kLeft + 10, X11Host::kTop + 10);
