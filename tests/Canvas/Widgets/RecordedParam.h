@@ -1,11 +1,11 @@
 #pragma once
 
+#include <cstdio>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "Controller/Param.h"
-#include "qBBase/Util/String.h"
 
 /// A parameter that remembers what its widget does to it, as a host would see it: "begin", "=0.5", "end". One
 /// gesture in another shows as two times "begin".
@@ -21,7 +21,11 @@ class RecordedParam : public Memory {
   std::vector<std::string> takeEvents() { return std::exchange(events, {}); }
 
  protected:
-  void record(double value) { events.push_back(String("=%1").Arg(float(value)).CStr()); }
+  void record(double value) {
+    char text[32];
+    std::snprintf(text, sizeof text, "=%g", value);
+    events.push_back(text);
+  }
 
  private:
   std::vector<std::string> events;

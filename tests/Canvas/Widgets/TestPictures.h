@@ -1,0 +1,36 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "Canvas/UI/Drawing/DIBits.h"
+#include "Canvas/UI/Drawing/PNGCodec.h"
+#include "qBBase/Util/ResourceManager.h"
+#include "tests/Support/TemporaryFolder.h"
+
+/// A picture of one colour.
+inline std::shared_ptr<UI::DIBits> plainBits(const UI::Size& size, uint32_t color) {
+  return std::make_shared<UI::DIBits>(size, color);
+}
+
+/// While one exists, the resources are what it was given.
+class TestPictures {
+ public:
+  TestPictures() { ResourceManager::Instance().SetOverrideFolder(String(m_folder.path().c_str())); }
+  ~TestPictures() { ResourceManager::Instance().SetOverrideFolder({}); }
+
+  /// An opaque picture of one colour, 0xRRGGBB.
+  void add(const std::string& name, const UI::Size& size, uint32_t color) const {
+    UI::PNG::Bitmap bitmap(uint32_t(size.width), uint32_t(size.height));
+    const std::pair<UI::PNG::Channel, int> channels[] = {
+        {UI::PNG::kRed, 16}, {UI::PNG::kGreen, 8}, {UI::PNG::kBlue, 0}};
+    for (const auto& [channel, shift] : channels)
+      for (float& value : bitmap.plane(channel)) value = float(color >> shift & 0xFF);
+    const std::vector<uint8_t> file = UI::PNG::writeMemory(bitmap, {});
+    m_folder.write(name, std::string(file.begin(), file.end()));
+  }
+
+ private:
+  TemporaryFolder m_folder;
+};
