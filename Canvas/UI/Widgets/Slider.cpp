@@ -11,6 +11,7 @@
 #include "Canvas/UI/Core/WindowGuard.h"
 #include "Canvas/UI/Drawing/DrawContext.h"
 #include "Canvas/UI/Fonts/Font.h"
+#include "Canvas/UI/Widgets/NumericInput.h"
 #include "Canvas/UI/Widgets/Text.h"
 
 namespace UI {
@@ -20,20 +21,6 @@ namespace {
 /// The readout of a slider in a slider group stands beside the group.
 Window* readoutParentOf(Window* parent) {
   return parent->getClassName() == "SliderGroup" ? parent->getParent() : parent;
-}
-
-/// What can't be typed into a readout: everything but digits, ',', '-', '.' and control keys.
-std::vector<char> rejectedCharacters() {
-  std::vector<char> rejected;
-  const auto isKept = [](int c) {
-    constexpr int kLatinDigits[] = {178, 179, 185, 188, 189, 190};
-    if (c == ',' || c == '-' || c == '.' || (c >= '0' && c <= '9')) return true;
-    if (c <= 8 || (c >= 14 && c <= 31) || (c >= 127 && c <= 159)) return true;
-    return std::find(std::begin(kLatinDigits), std::end(kLatinDigits), c) != std::end(kLatinDigits);
-  };
-  for (int c = 0; c < 255; ++c)
-    if (!isKept(c)) rejected.push_back(static_cast<char>(c));
-  return rejected;
 }
 
 }  // namespace
@@ -279,7 +266,7 @@ void Slider::editReadout() {
   const WindowGuard self(this);
   const bool committed = Native::PlatformSupport::runInlineTextEditor(
       getFrame(), Point{anchor.x + getFramePosition().x, anchor.y + getFramePosition().y}, text, width,
-      rejectedCharacters(), false, editorJustification.value_or(0));
+      getNonNumericCharacters(), false, editorJustification.value_or(0));
   if (self.isAlive() && committed) readoutTextEntered(text);
   if (self.isAlive()) requestFocus();
 }
