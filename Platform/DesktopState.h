@@ -92,6 +92,17 @@ struct ViewState : SurfaceClient, std::enable_shared_from_this<ViewState> {
   bool dropped(DragSession& drag) override;
 };
 
+/// What the desktop puts around the content of a window, in points.
+struct WindowBorders {
+  double left = 0;
+  double right = 0;
+  double top = 0;
+  double bottom = 0;
+
+  /// With a title bar of 22 points until the window manager has told its own.
+  static WindowBorders of(unsigned style);
+};
+
 struct WindowState : SurfaceClient, std::enable_shared_from_this<WindowState> {
   /// Null once the window has been destroyed.
   DesktopWindow* window = nullptr;
@@ -122,7 +133,10 @@ struct WindowState : SurfaceClient, std::enable_shared_from_this<WindowState> {
   float alpha = 1;
   std::weak_ptr<ViewState> owner;
 
+  static void add(const std::shared_ptr<WindowState>& state);
   static std::vector<std::shared_ptr<WindowState>> all();
+  /// The one in which the user works; may have gone.
+  static std::weak_ptr<WindowState>& main();
   /// The popup that has the keyboard and the mouse for itself; null without one.
   static std::shared_ptr<WindowState> keyPopup();
   /// The newest panel that keeps the others from the user; null without one.
