@@ -3,10 +3,11 @@
 #include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Core/Frame.h"
 #include "Canvas/UI/Drawing/DIBits.h"
-#include "Canvas/UI/Drawing/MemoryDrawContext.h"
+#include "Canvas/UI/Drawing/DrawContext.h"
 #include "Canvas/UI/Drawing/PixelBlending.h"
 #include "Canvas/UI/Fonts/Font.h"
 #include "Canvas/UI/Widgets/MultiText.h"
+#include "Canvas/UI/Widgets/Text.h"
 
 namespace UI {
 
@@ -203,22 +204,8 @@ void PushButton::renderCaption() {
   Font* const font = getCanvas()->getFont(m_captionFont);
   if (caption.IsEmpty() || !font) return;
 
-  MemoryDrawContext context("Pre-rendered Caption");
-  const Size size{getCaptionWidth(), font->getLineHeight()};
-  context.resize(size, 1.0f);
-  context.fillRect(Rect::fromSize(0, 0, size.width, size.height), DrawContext::kFill, kBlack, 255);
-  context.drawText(*font, Point{0, 0}, caption, kWhite, 255);
-  m_renderedCaption = context.copyToDIBits();
-  if (!m_renderedCaption) return;
-
-  // How white a pixel came out is how much of it the letters cover.
-  m_renderedCaption->setTransparent(true);
-  const uint32_t color = m_captionColor & 0x00FFFFFF;
-  for (int y = 0; y < m_renderedCaption->getHeight(); ++y) {
-    uint32_t* const row =
-        m_renderedCaption->getPixels() + static_cast<size_t>(y) * m_renderedCaption->getStride();
-    for (int x = 0; x < m_renderedCaption->getWidth(); ++x) row[x] = (row[x] >> 16 & 0xFF) << 24 | color;
-  }
+  m_renderedCaption = Text::renderToBitmap(caption, font, Size{getCaptionWidth(), font->getLineHeight()},
+                                           m_captionColor, {}, {}, 1.0f);
 }
 
 // Drawing -------------------------------------------------------------------------------------------------
