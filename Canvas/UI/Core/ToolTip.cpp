@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Canvas/UI/Basics/UTF8.h"
 #include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Core/Frame.h"
 #include "Canvas/UI/Fonts/Font.h"
@@ -10,16 +11,9 @@ namespace UI {
 
 namespace {
 
-bool startsCharacter(char c) {
-  return (static_cast<unsigned char>(c) & 0xC0) != 0x80;
-}
-
 /// The index behind the character that starts at `index`.
 unsigned nextCharacter(const String& text, unsigned index) {
-  const char* const bytes = text.CStr();
-  do ++index;
-  while (index < text.Length() && !startsCharacter(bytes[index]));
-  return index;
+  return static_cast<unsigned>(UTF8::endOfCharacter(text.CStr(), index));
 }
 
 }  // namespace

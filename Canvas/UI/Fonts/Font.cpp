@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "Canvas/UI/Basics/DIBSection.h"
+#include "Canvas/UI/Basics/UTF8.h"
 #include "Canvas/UI/Fonts/FontEnvironment.h"
 #include "Canvas/UI/Fonts/FreeTypeFont.h"
 #include "Canvas/UI/Fonts/FreeTypeFontAGG.h"
@@ -23,24 +24,6 @@ bool isSystemRendererForced() {
 
 int toDevicePixels(int position, float scale) {
   return static_cast<int>(std::round(position * scale));
-}
-
-bool startsCharacter(char byte) {
-  return (byte & 0xC0) != 0x80;
-}
-
-/// The index behind the character that begins at `start`.
-size_t endOfCharacter(std::string_view text, size_t start) {
-  do ++start;
-  while (start < text.size() && !startsCharacter(text[start]));
-  return start;
-}
-
-/// The index of the last character before `end`.
-size_t startOfCharacterBefore(std::string_view text, size_t end) {
-  do --end;
-  while (end > 0 && !startsCharacter(text[end]));
-  return end;
 }
 
 }  // namespace
@@ -136,11 +119,11 @@ String Font::elideText(const String& text, int maxWidth, uint32_t mode, checked_
   size_t tail = whole.size();
   while (head < tail) {
     // In the middle mode both ends grow in turn, the head first.
-    const size_t longerHead = endOfCharacter(whole, head);
+    const size_t longerHead = UTF8::endOfCharacter(whole, head);
     if (!fits(longerHead, tail)) break;
     head = longerHead;
     if (mode != 1 || head >= tail) continue;
-    const size_t longerTail = startOfCharacterBefore(whole, tail);
+    const size_t longerTail = UTF8::startOfCharacterBefore(whole, tail);
     if (!fits(head, longerTail)) break;
     tail = longerTail;
   }

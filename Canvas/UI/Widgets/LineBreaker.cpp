@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "Canvas/UI/Basics/UTF8.h"
 #include "Canvas/UI/Fonts/Font.h"
 
 namespace UI {
@@ -10,10 +11,6 @@ namespace UI {
 namespace {
 
 constexpr char kWhiteSpace[] = "\t\n\v\f\r ";
-
-bool startsCharacter(char byte) {
-  return (byte & 0xC0) != 0x80;
-}
 
 }  // namespace
 
@@ -70,21 +67,15 @@ bool LineBreaker::wrap(size_t word, size_t end) {
 
 /// Behind the last character of the word that fits, but not before its second one.
 size_t LineBreaker::findCut(size_t word, size_t end) const {
-  size_t fitting = characterEnd(word);
+  size_t fitting = UTF8::endOfCharacter(m_text, word);
   size_t tooWide = end;
-  while (characterEnd(fitting) < tooWide) {
+  while (UTF8::endOfCharacter(m_text, fitting) < tooWide) {
     size_t middle = fitting + (tooWide - fitting) / 2;
-    while (!startsCharacter(m_text[middle])) --middle;
-    if (middle == fitting) middle = characterEnd(fitting);
+    while (!UTF8::startsCharacter(m_text[middle])) --middle;
+    if (middle == fitting) middle = UTF8::endOfCharacter(m_text, fitting);
     (fits(middle) ? fitting : tooWide) = middle;
   }
   return fitting;
-}
-
-size_t LineBreaker::characterEnd(size_t start) const {
-  do ++start;
-  while (start < m_text.size() && !startsCharacter(m_text[start]));
-  return start;
 }
 
 /// What is left of the text begins at `next`.

@@ -42,7 +42,6 @@ class LineBreaker {
   bool fits(size_t end) const;
   bool wrap(size_t word, size_t end);
   size_t findCut(size_t word, size_t end) const;
-  size_t characterEnd(size_t start) const;
   void finishLine(size_t end, size_t next);
 
   std::string m_text;

@@ -126,6 +126,12 @@ void ScrollView::removeWindowAt(unsigned index) {
   relayout();
 }
 
+void ScrollView::removeWindowClosingGap(unsigned index) {
+  for (size_t later = m_content.size(); later-- > index + size_t{1};)
+    m_content[later].position = m_content[later - 1].position;
+  removeWindowAt(index);
+}
+
 void ScrollView::removeAllWindows() {
   m_content.clear();
   relayout();

@@ -48,6 +48,8 @@ class ScrollView : public Window {
   void setWindowFlags(Window* window, bool shown);
   /// These forget the windows, which stay where they are.
   void removeWindowAt(unsigned index);
+  /// Each later window moves to the place of the one before it.
+  void removeWindowClosingGap(unsigned index);
   void removeAllWindows();
   checked_value<unsigned> findWindow(const Window* window) const;
   unsigned getWindowCount() const { return static_cast<unsigned>(m_content.size()); }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "Canvas/UI/Basics/UTF8.h"
 #include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Core/Frame.h"
 #include "Canvas/UI/Drawing/DIBits.h"
@@ -17,21 +18,9 @@ namespace {
 
 constexpr char kEllipsis[] = "\xE2\x80\xA6";
 
-bool startsCharacter(char c) {
-  return (static_cast<unsigned char>(c) & 0xC0) != 0x80;
-}
-
 /// How far the text itself moves to make room for a shadow on its left or above it.
 int roomForShadow(int shadowOffset) {
   return std::max(0, -shadowOffset);
-}
-
-/// The index at which the last character before `end` starts.
-unsigned previousCharacter(const String& text, unsigned end) {
-  const char* const bytes = text.CStr();
-  while (end > 0 && !startsCharacter(bytes[--end])) {
-  }
-  return end;
 }
 
 uint32_t withAlpha(uint32_t color, uint32_t alpha) {
@@ -182,8 +171,7 @@ checked_value<unsigned> Text::getCharIndexAt(const Point& point) const {
   if (length == 0) return {};
   int before = 0;
   for (unsigned index = 0; index < length;) {
-    unsigned next = index + 1;
-    while (next < length && !startsCharacter(m_text.CStr()[next])) ++next;
+    const auto next = static_cast<unsigned>(UTF8::endOfCharacter(m_text.CStr(), index));
     const int after = measureTextWidth(m_text.Left(next));
     if ((before + after) / 2 > point.x) return index;
     before = after;
@@ -207,15 +195,14 @@ String Text::elideText(const String& text, int maxWidth, unsigned mode) const {
     const unsigned oldHead = headEnd;
     const unsigned oldTail = tailStart;
     if (keepsStart && headEnd < text.Length()) {
-      do ++headEnd;
-      while (headEnd < text.Length() && !startsCharacter(text.CStr()[headEnd]));
+      headEnd = static_cast<unsigned>(UTF8::endOfCharacter(text.CStr(), headEnd));
       if (!fits()) {
         headEnd = oldHead;
         break;
       }
     }
     if (keepsEnd && tailStart > 0) {
-      tailStart = previousCharacter(text, tailStart);
+      tailStart = static_cast<unsigned>(UTF8::startOfCharacterBefore(text.CStr(), tailStart));
       if (!fits()) {
         tailStart = oldTail;
         break;

@@ -113,13 +113,11 @@ class TreeList : public Window {
   void layout() override;
 
  private:
-  friend class TreeNode;
-
   bool isFiltered() const;
+  void forgetWindow(TreeNode& node);
+  void removeBranch(std::shared_ptr<TreeNode> node);
+  void placeRows(const Nodes& nodes);
   void selectAdjacent(bool next);
-  void keyWindowDestroyed(TreeNode& node);
-  void forget(TreeNode& node);
-  void removeRow(TreeListItem* row);
   std::vector<unsigned> getSelectedIds() const;
 
   const std::shared_ptr<TreeNode> m_root;

@@ -20,6 +20,8 @@ class TreeListLineOverlay : public Window {
   void draw(DrawContext& context) override;
 
  private:
+  void drawBranch(DrawContext& context, size_t row, const Rect& clip) const;
+
   std::vector<std::shared_ptr<TreeNode>> m_nodes;
 };
 
