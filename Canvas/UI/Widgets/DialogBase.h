@@ -1,5 +1,6 @@
 #pragma once
 
+#include <boost/function.hpp>
 #include <vector>
 
 #include "Canvas/UI/Core/ModalDialog.h"
@@ -92,16 +93,18 @@ class Base : public Window, public ModalDialog {
  private:
   using After = checked_value<unsigned>;
 
-  bool isOpen() const { return m_state == kOpening || m_state == kFullyVisible; }
-  void slideBoxes(bool opening, const After& after);
+  /// Where a box comes from and goes to.
+  Rect foldedRect(const Rect& open) const;
+  Point findZoomPoint() const;
+  After runStage(unsigned duration, const After& after, const boost::function<void()>& completion = {});
+  After animateBoxes(bool opening, const After& after, const boost::function<void()>& completion = {});
+  After animateCaption(bool opening, const After& after);
+  void fadeControls(bool in, const After& after);
+  void fadeTree(Window* window, bool in, const After& after);
+
+  void startOpening();
   void becomeVisible();
   void becomeHidden();
-  void focusFirstControl();
-  After animateBoxes(bool opening, const After& after);
-  After animateCaption(bool opening, const After& after);
-  After fadeControls(Window* window, bool in, const After& after);
-  Point findZoomPoint() const;
-  void report(const char* state) const;
 
   Box* m_borderBox;
   Box* m_topBox;
@@ -112,9 +115,8 @@ class Base : public Window, public ModalDialog {
   PresentationStyle m_style;
   bool m_swallowsMouse = true;
   bool m_registersWithCanvas = false;
-  unsigned m_geometryDuration;
-  unsigned m_captionDuration;
-  unsigned m_contentsDuration;
+  /// In milliseconds.
+  unsigned m_stageDuration;
   State m_state = kHidden;
   /// Where the boxes grow from and shrink to, in window coordinates.
   checked_value<Point> m_zoomPoint;
