@@ -3,6 +3,8 @@
 #include "Canvas/UI/DefaultWidgets.h"
 #include "Canvas/UI/Widgets/ComboBox.h"
 #include "Canvas/UI/Widgets/ComboBoxPopup.h"
+#include "Canvas/UI/Widgets/SimpleCheckBox.h"
+#include "Canvas/UI/Widgets/SimplePushButton.h"
 #include "Canvas/UI/Widgets/SimpleScrollBar.h"
 #include "Canvas/UI/Widgets/SimpleSplitter.h"
 #include "Canvas/UI/Widgets/SimpleToolTip.h"
@@ -15,6 +17,10 @@ void installDefaultWidgets() {
         .setFocusIndicatorCreator(
             [](Frame* frame, Window* parent) { return new FocusIndicator(frame, parent); })
         .setToolTipCreator([](Frame* frame, Window*) { return new SimpleToolTip(frame); })
+        .setPushButtonCreator(
+            [](Frame* frame, Window* parent, const String& name, const String& caption, const String& label) {
+              return new SimplePushButton(frame, parent, name, caption, label);
+            })
         .setScrollBarCreator([](Frame* frame, Window* parent, const String& name, Orientation orientation) {
           return new SimpleScrollBar(frame, parent, name, orientation, SimpleScrollBar::kFlat);
         })
@@ -23,6 +29,9 @@ void installDefaultWidgets() {
                Controller::EnumParam* param) { return new ComboBox(frame, parent, name, label, param); })
         .setComboBoxPopupCreator([](Native::HostWindow* hostWindow, ComboBox* comboBox) {
           return new ComboBoxPopup(hostWindow, comboBox);
+        })
+        .setCheckBoxCreator([](Frame* frame, Window* parent, const String& name, const String& label) {
+          return new SimpleCheckBox(frame, parent, name, label);
         })
         .setSplitterCreator(
             [](Frame* frame, Window* parent, const String& name, Orientation orientation, bool live) {

@@ -1,9 +1,13 @@
 #include "Canvas/UI/Core/WindowFactory.h"
+#include "Canvas/UI/Widgets/MultiText.h"
 #include "Canvas/UI/Widgets/OnOffButton.h"
 #include "Canvas/UI/Widgets/PixmapButton.h"
 #include "Canvas/UI/Widgets/RadioButton.h"
+#include "Canvas/UI/Widgets/SimpleBannerBG.h"
+#include "Canvas/UI/Widgets/SimpleCheckBox.h"
 #include "Canvas/UI/Widgets/SimpleComboBox.h"
 #include "Canvas/UI/Widgets/SimpleEdit.h"
+#include "Canvas/UI/Widgets/SimplePushButton.h"
 #include "Canvas/UI/Widgets/Text.h"
 
 namespace {
@@ -22,11 +26,15 @@ void registerWidget(WindowFactory& factory, const char* typeName, const Args&...
 }  // namespace
 
 void WindowFactory::registerBuiltInTypes() {
+  registerWidget<UI::SimplePushButton>(*this, "SimplePushButton");
   registerWidget<UI::SimpleEdit>(*this, "SimpleEdit", String());
   registerWidget<UI::Window>(*this, "Window");
   registerWidget<UI::SimpleComboBox>(*this, "SimpleComboBox", String());
   registerWidget<UI::Text>(*this, "Text", String());
+  registerWidget<UI::MultiText>(*this, "MultiText", String());
   registerWidget<UI::RadioButton>(*this, "RadioButton", String());
   registerWidget<UI::PixmapButton>(*this, "PixmapButton");
+  registerWidget<UI::SimpleBannerBG>(*this, "SimpleBannerBG");
+  registerWidget<UI::SimpleCheckBox>(*this, "SimpleCheckBox");
   registerWidget<UI::OnOffButton>(*this, "OnOffButton", static_cast<Controller::BoolParam*>(nullptr));
 }

@@ -6,6 +6,8 @@
 #include "Canvas/UI/Core/Frame.h"
 #include "Canvas/UI/Drawing/DIBits.h"
 #include "Canvas/UI/Drawing/DrawContext.h"
+#include "Canvas/UI/Widgets/CheckBox.h"
+#include "Canvas/UI/Widgets/ScrubText.h"
 
 namespace UI {
 
@@ -153,6 +155,29 @@ void ListBoxItem::setNumber(const checked_value<uint32_t>& number) {
   invalidate();
 }
 
+// Controls ------------------------------------------------------------------------------------------------
+
+Rect ListBoxItem::controlRect(int width) const {
+  return Rect::fromSize(m_margin, (getRect().height() - 13) / 2, width, 14);
+}
+
+void ListBoxItem::addScrubText(std::shared_ptr<Controller::FloatParam> param) {
+  if (m_scrubText) return;
+  m_scrubParam = std::move(param);
+  m_scrubText = new ScrubText(getFrame(), this, "Scrub Text", m_scrubParam.get());
+  m_scrubText->setFixedSize(false, false);
+  m_scrubText->setRect(controlRect(25));
+  m_scrubText->setDecimalPlaces(0);
+  m_scrubText->dottedUnderline = true;
+}
+
+void ListBoxItem::addCheckBox(std::shared_ptr<Controller::BoolParam> param) {
+  if (m_checkBox) return;
+  m_checkParam = std::move(param);
+  m_checkBox = new CheckBox(getFrame(), this, "Checkbox", "", m_checkParam.get());
+  m_checkBox->setRect(controlRect(14));
+}
+
 // Drawing -------------------------------------------------------------------------------------------------
 
 int ListBoxItem::getIconWidth() const {
@@ -219,7 +244,7 @@ String ListBoxItem::getDisplayedText() const {
 
 int ListBoxItem::getTextStart() const {
   if (m_iconOnLeft && m_icon) return 2 * m_margin + getIconWidth();
-  return m_colorValue || m_scrubParam || m_checkParam ? kTextBehindControl : m_margin;
+  return m_colorValue || m_scrubText || m_checkBox ? kTextBehindControl : m_margin;
 }
 
 void ListBoxItem::drawText(DrawContext& context) {

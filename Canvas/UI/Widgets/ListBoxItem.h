@@ -82,6 +82,7 @@ class ListBoxItem : public Window {
   String getDisplayedText() const;
   int getTextStart() const;
   int getIconWidth() const;
+  Rect controlRect(int width) const;
   void updateToolTip();
   void drawBackground(DrawContext& context);
   void drawSwatch(DrawContext& context);
@@ -103,7 +104,9 @@ class ListBoxItem : public Window {
   int m_cellMargin;
   checked_value<uint32_t> m_colorValue;
   checked_value<uint32_t> m_number;
-  /// The parameters outlive the controls, which are children of the row.
+  /// Children of the row. It holds their parameters for as long as they live.
+  ScrubText* m_scrubText = nullptr;
+  CheckBox* m_checkBox = nullptr;
   std::shared_ptr<Controller::FloatParam> m_scrubParam;
   std::shared_ptr<Controller::BoolParam> m_checkParam;
   checked_value<EllipsisMode> m_ellipsisMode;

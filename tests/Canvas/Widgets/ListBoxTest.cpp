@@ -265,6 +265,23 @@ TEST_F(ListBoxTest, HandlersMayDestroyTheList) {
                         }));
 }
 
+TEST_F(ListBoxTest, RowsCarryControls) {
+  fill(2);
+  const auto volume =
+      std::make_shared<Controller::FloatParamMemory>("", 50.0f, value_range<float>{0.0f, 100.0f});
+  const auto power = std::make_shared<Controller::BoolParamMemory>(false);
+  list->getItem(0)->addScrubText(volume);
+  list->getItem(1)->addCheckBox(power);
+  list->getItem(1)->addCheckBox(std::make_shared<Controller::BoolParamMemory>(false));
+  ui.click({10 + 4 + 7, 20 + 18 + 9});
+  EXPECT_TRUE(power->GetValue());
+  EXPECT_THAT(taken(), IsEmpty());
+  ui.click({10 + 60, 20 + 18 + 9});
+  EXPECT_THAT(taken(), ElementsAre("1"));
+  list->removeItem(0);
+  volume->SetValue(1);
+}
+
 // Drawing -------------------------------------------------------------------------------------------------
 
 TEST_F(ListBoxTest, DrawsRows) {
