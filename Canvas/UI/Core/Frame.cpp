@@ -337,11 +337,13 @@ void Frame::removeTimer(unsigned id) {
 }
 
 void Frame::tick() {
+  const std::weak_ptr<const void> alive = m_lifetime;
   m_animations->tick();
+  if (alive.expired()) return;
   if (m_design) designTools().updateDesign(m_design);
   const uint32_t now = clockNow();
   expireFocusIndicator(now);
-  m_timers.fireDue(now);
+  if (!alive.expired()) m_timers.fireDue(now);
 }
 
 }  // namespace UI

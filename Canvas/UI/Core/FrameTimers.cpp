@@ -39,6 +39,7 @@ void FrameTimers::removeTarget(const Window* target) {
 }
 
 void FrameTimers::fireDue(uint32_t now) {
+  const std::weak_ptr<const void> alive = m_lifetime;
   for (unsigned index = 0; index < m_timers.size();) {
     const Timer timer = m_timers[index];
     if (!timer.ready || now - timer.lastFired < timer.interval) {
@@ -48,6 +49,7 @@ void FrameTimers::fireDue(uint32_t now) {
     m_current = index;
     m_next = index + 1;
     if (timer.target) timer.target->timerFired(timer.id);
+    if (alive.expired()) return;
     if (m_current) {
       m_timers[*m_current].lastFired = now;
       if (timer.oneShot) remove(timer.id);

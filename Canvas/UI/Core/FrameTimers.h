@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <vector>
 
 #include "qBBase/Util/checked_value.h"
@@ -39,6 +40,8 @@ class FrameTimers {
   /// While a timer is being called: its index, unless it was removed, and that of the one to look at next.
   checked_value<unsigned> m_current;
   checked_value<unsigned> m_next;
+  /// Tells `fireDue` whether a target has closed the editor with all of its Frames.
+  std::shared_ptr<const void> m_lifetime = std::make_shared<char>();
 };
 
 }  // namespace UI
