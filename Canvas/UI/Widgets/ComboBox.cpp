@@ -126,9 +126,6 @@ void ComboBox::setItems(const std::vector<String>& texts) {
 
 void ComboBox::addItem(const String& text, const checked_value<float>& value) {
   m_items.push_back({text, value});
-  if (!m_nativeMenuMode || !m_nativeMenu) return;
-  m_nativeMenu->addItem(false, text, false, 0, 0, nullptr, {}, {});
-  m_nativeMenu->setItemEnabled(getItemCount() - 1, true);
 }
 
 void ComboBox::insertItem(unsigned index, const String& text, const checked_value<float>& value) {
@@ -427,7 +424,7 @@ void ComboBox::setNativeMenuMode(bool native) {
 }
 
 void ComboBox::accessibilityPress() {
-  if (!isPopupOpen()) keyDown(kKeyEnter, 0, false);
+  if (!isPopupOpen() && isEnabledUpTo(nullptr)) keyDown(kKeyEnter, 0, false);
 }
 
 void ComboBox::openPopup(const Point& point, bool openedByPress) {
@@ -455,9 +452,13 @@ void ComboBox::openPopup(const Point& point, bool openedByPress) {
   invalidate();
 }
 
+/// The menu is filled anew each time, as the items may have changed in any way.
 void ComboBox::openNativeMenu() {
-  for (unsigned index = 0; index < getItemCount(); ++index)
-    m_nativeMenu->setItemChecked(index, m_selected == checked_value<unsigned>(index));
+  m_nativeMenu->clear();
+  for (unsigned index = 0; index < getItemCount(); ++index) {
+    const bool checked = m_selected == checked_value<unsigned>(index);
+    m_nativeMenu->addItem(false, getItemText(index), checked, 0, 0, nullptr, {}, {});
+  }
   const Point below =
       getFrame()->getScreenOrigin() + getFramePosition() + Point{0, static_cast<int>(getHeight())};
   const WindowGuard self(this);

@@ -289,6 +289,10 @@ void Edit::runInlineEdit() {
   edited();
 }
 
+void Edit::accessibilityPress() {
+  if (isEnabledUpTo(nullptr)) runInlineEdit();
+}
+
 void Edit::resetToDefault() {
   m_value = m_defaultValue;
   m_text = formatValue();

@@ -32,7 +32,7 @@ class Edit : public Window {
   /// What the user does by a click. Returns when typing ends; the field may be gone by then.
   void runInlineEdit();
   bool isEditing() const { return m_editing; }
-  void accessibilityPress() { runInlineEdit(); }
+  void accessibilityPress();
 
   Signal<> editingStarted;
   /// The user committed a text, or reset the field. Follows no call of `setText`.

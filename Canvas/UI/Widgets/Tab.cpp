@@ -61,6 +61,7 @@ void Tab::applyStateColors() {
 }
 
 void Tab::click() {
+  if (!isEnabledUpTo(nullptr)) return;
   const Point middle{static_cast<int>(getWidth()) / 2, static_cast<int>(getHeight()) / 2};
   const WindowGuard self(this);
   leftMouseDown(middle, 0);

@@ -12,12 +12,14 @@
 #include "Canvas/UI/Basics/KeyCodes.h"
 #include "Canvas/UI/Core/Cursor.h"
 #include "Canvas/UI/DefaultWidgets.h"
+#include "Canvas/UI/Native/PopupMenu.h"
 #include "Canvas/UI/Widgets/ComboBoxPopup.h"
 #include "Canvas/UI/Widgets/ScrollBar.h"
 #include "Canvas/UI/Widgets/ScrollView.h"
 #include "Canvas/UI/Widgets/SimpleComboBox.h"
 #include "Canvas/UI/Widgets/Text.h"
 #include "tests/Canvas/Core/TestCanvas.h"
+#include "tests/Canvas/Widgets/RecordedParam.h"
 
 namespace {
 
@@ -25,19 +27,10 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 using UI::ComboBox;
 
-/// Writes down what reaches it.
-class RecordingParam : public Controller::EnumParamMemory {
- public:
-  RecordingParam(unsigned defaultValue, value_range<unsigned> range)
-      : EnumParamMemory(defaultValue, range, {"two", "three", "four", "five"}) {}
-
-  void OnBeginEdit() override { log.push_back("begin"); }
-  void OnEndEdit() override { log.push_back("end"); }
-  void SetValue(const unsigned& value) override {
-    log.push_back(std::to_string(value));
-    EnumParamMemory::SetValue(value);
-  }
-  std::vector<std::string> log;
+/// The values 2 to 5.
+struct TestParam : RecordedEnum {
+  explicit TestParam(unsigned defaultValue)
+      : RecordedEnum(defaultValue, value_range<unsigned>{2, 5}, {"two", "three", "four", "five"}) {}
 };
 
 /// An editor of 200 by 60 pixels with one combo box near its lower edge.
@@ -203,7 +196,7 @@ TEST_F(ComboBoxTest, ClosesWithoutAChoiceOutsideOfTheRows) {
 }
 
 TEST_F(ComboBoxTest, RestoresTheDefaultByAnOptionClick) {
-  RecordingParam param(3, {2, 5});
+  TestParam param(3);
   param.SetValue(5);
   ComboBox* const comboBox = makeComboBox(&param);
   events.clear();
@@ -259,28 +252,26 @@ TEST_F(ComboBoxTest, AnnouncesChoicesByThePrefixOfTheWindow) {
 // The parameter -------------------------------------------------------------------------------------------
 
 TEST_F(ComboBoxTest, WritesWholeGesturesAndFollowsItsParameter) {
-  RecordingParam param(2, {2, 5});
+  TestParam param(2);
   ComboBox* const comboBox = makeComboBox(&param);
   EXPECT_EQ(comboBox->getItemCount(), 4u);
   EXPECT_EQ(comboBox->getSelectedText(), "two");
-  EXPECT_THAT(param.log, IsEmpty());
+  EXPECT_THAT(param.takeEvents(), IsEmpty());
 
   open(comboBox);
   listMouse(comboBox, UI::kLeftMouseDown, {10, 30});
-  EXPECT_THAT(param.log, ElementsAre("begin", "3", "end"));
+  EXPECT_THAT(param.takeEvents(), ElementsAre("begin", "=3", "end"));
   TestHostWindow::turn();
 
-  param.log.clear();
   param.SetValue(4);
   EXPECT_EQ(comboBox->getSelectedText(), "four");
-  EXPECT_THAT(param.log, ElementsAre("4", "begin", "4", "end"));
+  EXPECT_THAT(param.takeEvents(), ElementsAre("=4", "begin", "=4", "end"));
 
   // The same choice again tells the owner, but there is nothing to write.
-  param.log.clear();
   events.clear();
   comboBox->onPopupItemChosen(2);
   EXPECT_THAT(events, ElementsAre("chosen", "2", "completed"));
-  EXPECT_THAT(param.log, IsEmpty());
+  EXPECT_THAT(param.takeEvents(), IsEmpty());
 
   comboBox->setEnumParam(nullptr);
   comboBox->setSelectedIndex(0);
@@ -288,10 +279,9 @@ TEST_F(ComboBoxTest, WritesWholeGesturesAndFollowsItsParameter) {
 }
 
 TEST_F(ComboBoxTest, DoesNotUndoANewerValueByALateNotice) {
-  RecordingParam param(2, {2, 5});
+  TestParam param(2);
   ComboBox* const comboBox = makeComboBox(&param);
   param.SetValue(5);
-  param.log.clear();
   param.ValueChangedSignal(3u);
   EXPECT_EQ(comboBox->getSelectedText(), "three");
   EXPECT_EQ(param.GetValue(), 5u);
@@ -411,6 +401,53 @@ TEST_F(ComboBoxTest, TakesTypedTextsWhereItIsEditable) {
   EXPECT_EQ(comboBox->getCursor().getKind(), UI::CursorKind::IBeam);
   ui->click({130, 40});
   EXPECT_TRUE(comboBox->isPopupOpen());
+}
+
+// The system's menu ---------------------------------------------------------------------------------------
+
+/// Chooses the next of its items, and writes down what it is asked for.
+class TestMenu : public UI::Native::PopupMenu {
+ public:
+  void setItemText(unsigned, const String&) override {}
+  void setItemEnabled(unsigned, bool) override {}
+  void setItemChecked(unsigned, bool) override {}
+  void clear() override { items.clear(); }
+  checked_value<unsigned> popUp(void*, const UI::Point& screenPoint) override {
+    place = screenPoint;
+    return choice;
+  }
+  Signal<>* addItem(bool, const String& text, bool checked, unsigned, unsigned,
+                    const std::shared_ptr<PopupMenu>&, const checked_value<unsigned>&,
+                    const checked_value<unsigned>&) override {
+    items.push_back((checked ? "*" : "") + std::string(text.CStr()));
+    return &chosen;
+  }
+
+  std::vector<std::string> items;
+  checked_value<unsigned> choice;
+  UI::Point place;
+  Signal<> chosen;
+};
+
+TEST_F(ComboBoxTest, OpensAMenuOfTheSystemInPlaceOfItsList) {
+  auto* const menu = new TestMenu;
+  ui->desktop.nextPopupMenu = menu;
+  ComboBox* const comboBox = makeComboBox();
+  comboBox->setNativeMenuMode(true);
+  comboBox->addItem("One");
+  comboBox->addItem("Two");
+  comboBox->setSelectedIndex(0);
+  ui->click(middle);
+  EXPECT_THAT(menu->items, ElementsAre("*One", "Two"));
+  EXPECT_THAT(events, IsEmpty());
+  EXPECT_EQ(menu->place, (UI::Point{340, 250}));
+  menu->choice = 1u;
+  ui->click(middle);
+  EXPECT_THAT(events, ElementsAre("chosen", "1", "completed"));
+  EXPECT_FALSE(comboBox->isPopupOpen());
+  comboBox->setItems({"Three"});
+  ui->click(middle);
+  EXPECT_THAT(menu->items, ElementsAre("Three"));
 }
 
 // Ends ----------------------------------------------------------------------------------------------------
