@@ -6,6 +6,7 @@
 #include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Core/Frame.h"
 #include "Canvas/UI/DefaultWidgets.h"
+#include "Canvas/UI/Native/PlatformSupportFactoryCocoa.h"
 #include "DSP/Elements/DSPCommand.h"
 #include "plugin/EditorWindow.h"
 #include "plugin/Plugin.h"
@@ -40,6 +41,8 @@ bool Plugin::IsEditorOpen() const {
 bool Plugin::instantiateUI(void* parentView, int32_t x, int32_t y, uint32_t /*unused*/, uint32_t nativeWindow,
                            bool mayActivate, std::shared_ptr<UI::MainPluginWindowNativeState> nativeState,
                            bool recordAllocations) {
+  // A host that has destroyed the window around the editor may open it again without closing it.
+  if (m_editor && !m_editor->getNativeView()) closeEditor(true);
   if (m_editor) return false;
   const AllocationRecording recording(*this, recordAllocations);
   return openEditor({parentView, x, y, nativeWindow, mayActivate}, std::move(nativeState));
@@ -51,19 +54,20 @@ bool Plugin::openEditor(const EditorRequest& request,
   if (!m_canvas) makeCanvas();
   m_editor = GetPluginFactory().CreateMainWindow(
       *m_canvas, request.parentView, UI::Point{request.x, request.y}, *this, std::move(nativeState));
+  if (m_editor && !m_editor->getNativeView()) m_editor.reset();
   if (!m_editor) return false;
   m_editorRequest = request;
   m_editor->open();
   m_editor->setNativeWindowValue(request.nativeWindow);
   m_canvas->setAllowHostWindowActivation(request.mayActivate);
-  void* const view = m_editor->getNativeView();
-  m_editorView = view ? view : request.parentView;
+  m_editorView = m_editor->getNativeView();
   m_editor->notifyOpened();
   return true;
 }
 
 void Plugin::makeCanvas() {
   UI::installDefaultWidgets();
+  UI::Native::installPlatformSupport();
   const PluginDefinition& product = GetDefinition();
   m_canvas = std::make_unique<UI::Canvas>(product.GetProductName(), product.GetVersionNumber(), 0, String(),
                                           "UI/Layout", UI::Canvas::Options{true, GetProductDataFolder()});

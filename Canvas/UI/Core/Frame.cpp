@@ -149,7 +149,7 @@ void Frame::activateHostWindow() {
 }
 
 void Frame::hostWindowActivated() {
-  if (m_nativeView) setFocus(m_pendingFocus);
+  if (m_nativeView && m_pendingFocus) setFocus(m_pendingFocus);
 }
 
 void Frame::hostWindowDeactivated() {

@@ -152,6 +152,7 @@ class Frame : public Object, public Controller::KeyValueCoding {
 
   /// Fills each painted area before the windows are drawn; without a value nothing does.
   void setBackgroundColor(const checked_value<uint32_t>& color) { m_backgroundColor = color; }
+  const checked_value<uint32_t>& getBackgroundColor() const { return m_backgroundColor; }
   void setBackgroundImage(std::shared_ptr<DIBits> image);
 
   /// Colours that windows take as defaults.

@@ -231,8 +231,10 @@ class HostWindow : public Object {
   std::vector<unsigned> customEventCodes;
   String title;
 
- private:
+  /// Under which the preferences keep "Geometry", "Maximized" or "FullScreen" of this window.
   String geometryKey(const char* what) const;
+
+ private:
   Rect limitSize(const Rect& content) const;
   void limitFrameRect();
 

@@ -1,0 +1,34 @@
+#include "Canvas/UI/Native/DesktopCoordinates.h"
+
+#include <vector>
+
+#include "Platform/Screen.h"
+
+namespace UI::Native {
+
+double primaryScreenHeight() {
+  const std::vector<Platform::Screen> screens = Platform::Screen::all();
+  return screens.empty() ? 0 : screens.front().frame.height;
+}
+
+Rect fromScreen(const Platform::Rect& rect) {
+  const double height = primaryScreenHeight();
+  return {static_cast<int>(rect.x), static_cast<int>(rect.right() - 1), static_cast<int>(height - rect.top()),
+          static_cast<int>(height - rect.y - 1)};
+}
+
+Platform::Point toScreen(const Point& point) {
+  return {static_cast<double>(point.x), primaryScreenHeight() - point.y};
+}
+
+Rect fromUnflipped(const Platform::Rect& rect) {
+  return {static_cast<int>(rect.x), static_cast<int>(rect.right() - 1), static_cast<int>(rect.y),
+          static_cast<int>(rect.top() - 1)};
+}
+
+Platform::Rect toUnflipped(const Rect& rect) {
+  return {static_cast<double>(rect.left), static_cast<double>(rect.top), static_cast<double>(rect.width()),
+          static_cast<double>(rect.height())};
+}
+
+}  // namespace UI::Native

@@ -1,0 +1,89 @@
+/// How the Frame gets onto the screen: it paints its dirty regions into its bitmap, and the desktop copies
+/// them from there.
+
+#include <algorithm>
+
+#include "Canvas/UI/Core/Frame.h"
+#include "Canvas/UI/Drawing/MemoryDrawContext.h"
+#include "Canvas/UI/Native/HostWindowCocoa.h"
+#include "Canvas/UI/Native/QBFrameView.h"
+#include "Platform/DesktopWindow.h"
+
+namespace UI::Native {
+
+using Platform::DesktopView;
+
+namespace {
+
+/// Black without a Frame.
+uint32_t backgroundColor(const Frame* frame) {
+  return frame ? frame->getBackgroundColor().value_or(0) & 0xFFFFFF : 0;
+}
+
+Rect wholeOf(const Frame& frame) {
+  return Rect::fromSize(0, 0, static_cast<int>(frame.getWidth()), static_cast<int>(frame.getHeight()));
+}
+
+/// `size` within the limits. Without an upper one it is cut to whole pixels.
+double limit(double size, const checked_value<int>& minimum, const checked_value<int>& maximum) {
+  const double atLeast = std::max<double>(minimum.value_or(static_cast<int>(size)), size);
+  return std::min<double>(maximum.value_or(static_cast<int>(atLeast)), atLeast);
+}
+
+}  // namespace
+
+void QBFrameView::draw(DesktopView& view, const std::vector<Platform::Rect>&) {
+  const HeldFrame frame = getFrame();
+  if (!frame || !frame->isDrawingEnabled()) return view.fill(backgroundColor(frame.get()));
+  const std::weak_ptr<const void> alive = m_lifetime;
+  frame->paint();
+  if (alive.expired()) return;
+  showBitmap(*frame.get());
+  updateDisplayID();
+}
+
+void QBFrameView::showBitmap(Frame& frame) {
+  const auto* const context = static_cast<const MemoryDrawContext*>(frame.getDrawContext());
+  const BorrowedImage image =
+      context && context->getBitmap() ? context->getBitmap()->createImage() : BorrowedImage();
+  const Platform::Rect bounds = m_view->bounds();
+  const double scale = m_view->backingScale();
+  if (image.width < bounds.width * scale || image.height < bounds.height * scale)
+    m_view->fill(backgroundColor(&frame));
+  if (image.pixels) m_view->showPixels({image.pixels, image.width, image.height, image.stride});
+}
+
+void QBFrameView::updateDisplayID() {
+  const Platform::DesktopWindow* const window = m_view->window();
+  const std::optional<Platform::Screen> screen = window ? window->screen() : std::nullopt;
+  if (screen) m_lastDisplayID = screen->number;
+}
+
+void QBFrameView::setNeedsDisplay() {
+  if (const HeldFrame frame = getFrame()) frame->invalidateRect(wholeOf(*frame.get()), true);
+  m_view->setNeedsDisplay();
+}
+
+Platform::Size QBFrameView::limitSize(DesktopView&, Platform::Size wanted) {
+  const HeldFrame frame = getFrame();
+  const HostWindowCocoa* const hostWindow = m_pDelegate ? m_pDelegate->getHostWindow() : nullptr;
+  if (!frame || !hostWindow || !hostWindow->getStyle().resizable) return wanted;
+  return {limit(wanted.width, hostWindow->minWidth, hostWindow->maxWidth),
+          limit(wanted.height, hostWindow->minHeight, hostWindow->maxHeight)};
+}
+
+void QBFrameView::resized(DesktopView&) {
+  const HeldFrame frame = getFrame();
+  if (m_pDelegate) m_pDelegate->qbFrameViewDidResize(*this);
+}
+
+void QBFrameView::backingScaleChanged(DesktopView&) {
+  if (const HeldFrame frame = getFrame()) frame->invalidateRect(wholeOf(*frame.get()), true);
+}
+
+void QBFrameView::removed(DesktopView&) {
+  const HeldFrame frame = getFrame();
+  if (m_pDelegate) m_pDelegate->qbFrameViewWillDeallocate(*this);
+}
+
+}  // namespace UI::Native
