@@ -49,7 +49,7 @@ void PluginFactoryImpl::InstallWidgetFactories(UI::Canvas*) {}
 std::unique_ptr<UI::EditorWindow> PluginFactoryImpl::CreateMainWindow(
     UI::Canvas& canvas, void* parentView, const UI::Point& position, EditorOwner& owner,
     std::shared_ptr<UI::MainPluginWindowNativeState> nativeState) {
-  if (!UI::Native::PlatformSupport::getInstance()) return nullptr;
+  if (!parentView || !UI::Native::PlatformSupport::getInstance()) return nullptr;
   InstallWidgetFactories(&canvas);
   return std::make_unique<UI::MainWindow>(&canvas, parentView, position, owner, std::move(nativeState));
 }

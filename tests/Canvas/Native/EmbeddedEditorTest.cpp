@@ -1,7 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "Canvas/UI/Basics/KeyCodes.h"
+#include "Canvas/UI/Core/KeyboardMessageHandler.h"
 #include "Platform/DesktopView.h"
+#include "Platform/RunLoop.h"
 #include "tests/Canvas/Native/NativeDesktop.h"
 
 using Platform::HeadlessBackend;
@@ -313,9 +317,9 @@ TEST(EmbeddedEditor, HandsEventsOfOtherThreadsToItsHandler) {
   editor.desktop.settle();
   EXPECT_EQ(ids, std::vector<unsigned long>{107});
 
-  std::atomic<int64_t> answer = 0;
+  int64_t answer = 0;
   std::thread other([&] { answer = UI::Native::PlatformSupport::sendCustomEvent(view, 0, 8, nullptr); });
-  Platform::RunLoop::main().runUntil([&] { return answer != 0; });
+  Platform::RunLoop::main().runUntil([&] { return ids.size() == 2; });
   other.join();
   EXPECT_EQ(answer, 42);
 }
