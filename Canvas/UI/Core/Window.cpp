@@ -406,11 +406,12 @@ void Window::setFocused(bool focused) {
   if (focused == m_hasFocus) return;
   m_hasFocus = focused;
   for (Window* window = m_parent; window; window = window->m_parent) window->m_containsFocus = focused;
+  invalidate();
+  // Either may destroy the window.
   if (focused)
     focusGained();
   else
     focusLost();
-  invalidate();
 }
 
 void Window::setAcceptedDragTypes(const std::set<String>& types) {

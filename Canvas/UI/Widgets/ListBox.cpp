@@ -263,8 +263,9 @@ void ListBox::setItemSelectedInMultipleMode(unsigned index, bool selected, bool 
 
 /// From the anchor to this row, which becomes the current one.
 void ListBox::selectRange(unsigned last) {
-  const auto [from, to] = std::minmax(std::min(m_anchor, getItemCount() - 1), last);
-  for (unsigned i = 0; i < getItemCount(); ++i) m_items[i]->setSelected(i >= from && i <= to);
+  const unsigned first = std::min(m_anchor, getItemCount() - 1);
+  for (unsigned i = 0; i < getItemCount(); ++i)
+    m_items[i]->setSelected(i >= std::min(first, last) && i <= std::max(first, last));
   m_selection = last;
 }
 

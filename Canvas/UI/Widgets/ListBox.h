@@ -117,7 +117,7 @@ class ListBox : public Window {
   // Signals -----------------------------------------------------------------------------------------------
 
   /// The user moved the selection.
-  Signal<const checked_value<unsigned>&> selectionChanged;
+  Signal<checked_value<unsigned>> selectionChanged;
   Signal<unsigned> itemDoubleClicked;
   Signal<unsigned> iconClicked;
   /// The row and its text before.

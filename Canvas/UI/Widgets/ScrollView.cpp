@@ -82,11 +82,15 @@ void ScrollView::insertRecord(unsigned index, const ContentRecord& record) {
   relayout();
 }
 
+void ScrollView::connectSplitter(Window* window) {
+  if (auto* const splitter = dynamic_cast<Splitter*>(window))
+    splitter->moved.connectMember(this, &ScrollView::onSplitterMoved);
+}
+
 void ScrollView::insertWindow(unsigned index, Window* window, const checked_value<unsigned>& minimumSize,
                               const checked_value<unsigned>& maximumSize) {
   if (index > m_content.size()) return;
-  if (auto* const splitter = dynamic_cast<Splitter*>(window))
-    splitter->moved.connectMember(this, &ScrollView::onSplitterMoved);
+  connectSplitter(window);
   insertRecord(index, {window, {0, 0}, minimumSize, maximumSize, true});
 }
 
@@ -435,6 +439,7 @@ void ScrollView::appendWindow(Window* window) {
       vertical ? last.position.y + heightOf(last.window) : last.position.x + widthOf(last.window);
   const Size oldSize = m_contentSize;
   const ShownBars oldBars{barHeight() > 0, barWidth() > 0};
+  connectSplitter(window);
   m_content.push_back({window, {0, 0}, {}, {}, true});
   fitContentSize(vertical ? oldSize.height + heightOf(window) : oldSize.width + widthOf(window));
   layoutScrollBars();

@@ -134,6 +134,7 @@ class ScrollView : public Window {
   };
 
   ScrollBar* adoptBar(ScrollBar* bar, uint32_t orientation);
+  void connectSplitter(Window* window);
   void insertRecord(unsigned index, const ContentRecord& record);
   ContentRecord* findRecord(const Window* window);
   Point maximumOffset() const;

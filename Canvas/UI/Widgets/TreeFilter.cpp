@@ -37,7 +37,7 @@ void TreeFilter::appendChildren(const TreeNode& parent, Rule rule) {
     if (!(m_matches[child.get()] & 1 << rule)) continue;
     m_rows.push_back(child);
     if (m_settings.byProperty) child->collapsed = false;
-    const bool found = rule == kSelection ? child->selected : isFound(*child);
+    const bool found = rule == kSelection ? child->selected : rule == kSearch && isFound(*child);
     appendChildren(*child, found ? kProperty : rule);
   }
 }

@@ -265,6 +265,18 @@ TEST_F(ListBoxTest, HandlersMayDestroyTheList) {
                         }));
 }
 
+TEST(ListBoxLifetime, OutlivesItsFrame) {
+  std::unique_ptr<UI::ListBox> list;
+  {
+    TestCanvas ui;
+    list = std::make_unique<UI::ListBox>(&ui.frame, new UI::Window(&ui.frame, nullptr, "Parent"), "List");
+    list->setOwnedByParent(false);
+    for (int i = 0; i < 30; ++i) list->addItem("Row");
+  }
+  EXPECT_EQ(list->getFrame(), nullptr);
+  list.reset();
+}
+
 TEST_F(ListBoxTest, RowsCarryControls) {
   fill(2);
   const auto volume =

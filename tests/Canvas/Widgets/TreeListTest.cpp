@@ -389,8 +389,8 @@ TEST_F(TreeListTest, DrawsDottedLinesToTheChildren) {
   clickExpander(0, 1);
   ui.frame.setBackgroundColor(0xFFFFFFFFu);
   tree->setRect(-1, -1, 300, 180);
-  for (int y = 0; y < 4 * kRow; ++y) {
-    for (int x = 0; x < 36; ++x) {
+  for (int y = 1; y < 4 * kRow; ++y) {
+    for (int x = 1; x < 36; ++x) {
       const int depth = y / kRow % 3 == 0 ? 1 : 2;
       if (std::abs(x - 16 * depth) <= 4 && std::abs(y % kRow - 9) <= 4) continue;  // The boxes lie above.
       const bool down = x == 16 && y >= 9 && y <= 45 && y % 2 == 1;

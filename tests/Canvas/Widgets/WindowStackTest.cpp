@@ -16,7 +16,7 @@ class WindowStackTest : public testing::Test {
  protected:
   WindowStackTest() {
     stack->setRect(0, 0, 80, 60);
-    for (UI::Window*& page : pages) page = new UI::Window(&ui.frame, stack, "Page");
+    for (unsigned i = 0; i < 3; ++i) pages[i] = new UI::Window(&ui.frame, stack, String("Page %1").Arg(i));
     stack->currentIdChanged.connect([this](unsigned id) { events.push_back(std::to_string(id)); });
     stack->currentWindowChanged.connect(
         [this](UI::Window* window) { events.push_back(window ? window->GetName().CStr() : "none"); });
@@ -44,7 +44,7 @@ TEST_F(WindowStackTest, ShowsOnePage) {
   EXPECT_EQ(shown(), "...");
   EXPECT_FALSE(stack->getCurrentId());
   EXPECT_EQ(stack->getCurrentWindow(), nullptr);
-  EXPECT_THAT(events, ElementsAre("2", "Page", "1", "Page", "none"));
+  EXPECT_THAT(events, ElementsAre("2", "Page 2", "1", "Page 1", "none"));
 
   stack->showWindow(pages[1]);
   delete pages[1];
