@@ -7,6 +7,10 @@
 #include "Canvas/UI/Core/Frame.h"
 #include "Canvas/UI/Native/DesktopCoordinates.h"
 #include "Canvas/UI/Native/HostWindowCocoa.h"
+#include "Canvas/UI/Native/InlineTextEditor.h"
+#include "Canvas/UI/Native/NativeMenu.h"
+#include "Canvas/UI/Native/PopupMenu.h"
+#include "Canvas/UI/Native/QBApplicationDelegate.h"
 #include "Canvas/UI/Native/QBFrameView.h"
 #include "Platform/DesktopEvent.h"
 #include "Platform/RunLoop.h"
@@ -46,6 +50,9 @@ void installPlatformSupport() {
   PlatformSupport::setDefaultFactory([]() -> std::unique_ptr<PlatformSupportFactoryImpl> {
     return std::make_unique<PlatformSupportFactoryCocoa>();
   });
+  createApplicationDelegate = []() -> std::unique_ptr<ApplicationDelegate> {
+    return std::make_unique<QBApplicationDelegate>();
+  };
 }
 
 void setWindowOpacity(void* nativeView, uint8_t alpha) {
@@ -128,17 +135,18 @@ void* PlatformSupportFactoryCocoa::getMainWindowContentView() {
 // Menus and text fields -------------------------------------------------------------------------------------
 
 Menu* PlatformSupportFactoryCocoa::createMenu() {
-  return nullptr;
+  return new MenuCocoa;
 }
 
 PopupMenu* PlatformSupportFactoryCocoa::createPopupMenu() {
-  return nullptr;
+  return new PopupMenuCocoa;
 }
 
-bool PlatformSupportFactoryCocoa::runInlineTextEditor(Frame*, const Point&, String&,
-                                                      const checked_value<int>&, const std::vector<char>&,
-                                                      bool, uint32_t) {
-  return false;
+bool PlatformSupportFactoryCocoa::runInlineTextEditor(Frame* frame, const Point& center, String& text,
+                                                      const checked_value<int>& width,
+                                                      const std::vector<char>& refused, bool flag,
+                                                      uint32_t alignment) {
+  return RunInlineTextEditor(frame, center, text, width, refused, flag, alignment);
 }
 
 /// Other input meanwhile is lost; a press of the mouse waits and acts afterwards.
