@@ -93,7 +93,10 @@ void Plugin::setElementParamFromHost(uint32_t threadIndex, DSP::ElementParamVari
     // value changes anything.
     if (processing && converted == handle.GetValue(thread)) return;
     handle.SetValue(thread, converted, {DSP::ParamOrigin::Host, thread});
-    if (processing) m_paramSyncPending = true;
+    if (processing)
+      m_paramSyncPending = true;
+    else
+      requestEditorRefresh();
   };
   if (processing) {
     ProcessingThreadMark mark(*this);

@@ -28,6 +28,16 @@ TEST(Options, ReadsFilesAndSettings) {
   EXPECT_EQ(change.seconds, 2);
 }
 
+TEST(Options, ReadsWhatConcernsTheFaceplate) {
+  EXPECT_TRUE(parseOptions({"--editor"}).editor);
+  const Options editor = parseOptions({"--editor", "in.wav", "--list"});
+  EXPECT_EQ(editor.input, "in.wav");
+  EXPECT_EQ(editor.output, "");
+  const Options picture = parseOptions({"--picture", "plate.png", "--scale", "2"});
+  EXPECT_EQ(picture.picture, "plate.png");
+  EXPECT_EQ(picture.scale, 2);
+}
+
 TEST(Options, RefusesWhatItCannotMean) {
   const std::vector<std::string> cases[] = {
       {"in.wav"},
@@ -47,6 +57,11 @@ TEST(Options, RefusesWhatItCannotMean) {
       {"--block", "1.5"},
       {"--block", "65537"},
       {"--block", "-1"},
+      {"--editor", "in.wav", "out.wav"},
+      {"--editor", "--picture", "plate.png"},
+      {"--picture", "plate.png", "in.wav"},
+      {"--picture"},
+      {"--scale", "3"},
       {"--load-state"},
       {"--wear", "1"},
   };

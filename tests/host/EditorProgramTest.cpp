@@ -1,0 +1,119 @@
+/// Runs the host program with the real plug-in, and plays the user who looks at its faceplate.
+
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+
+#include <array>
+#include <cstdio>
+#include <fstream>
+#include <iterator>
+#include <optional>
+#include <string>
+#include <thread>
+
+#include "tests/Platform/X11Server.h"
+#include "tests/Support/TemporaryFolder.h"
+
+namespace {
+
+constexpr const char* kHost = TARVO_BUILD_DIR "/bin/tarvo-host";
+
+struct Result {
+  int status = -1;
+  std::string text;
+};
+
+Result run(const std::string& arguments) {
+  FILE* pipe = popen((std::string("timeout 60 ") + kHost + " " + arguments + " 2>&1").c_str(), "r");
+  Result result;
+  std::array<char, 256> buffer;
+  while (fgets(buffer.data(), buffer.size(), pipe)) result.text += buffer.data();
+  result.status = WEXITSTATUS(pclose(pipe));
+  return result;
+}
+
+/// The window of this title among those on the desktop.
+std::optional<xcb_window_t> findWindow(X11Server& server, const std::string& title) {
+  xcb_connection_t* const connection = server.connection();
+  xcb_query_tree_reply_t* const tree =
+      xcb_query_tree_reply(connection, xcb_query_tree(connection, server.root()), nullptr);
+  std::optional<xcb_window_t> found;
+  for (int index = 0; index < xcb_query_tree_children_length(tree); ++index) {
+    const xcb_window_t window = xcb_query_tree_children(tree)[index];
+    xcb_get_property_reply_t* const name = xcb_get_property_reply(
+        connection,
+        xcb_get_property(connection, 0, window, XCB_ATOM_WM_NAME, XCB_GET_PROPERTY_TYPE_ANY, 0, 100),
+        nullptr);
+    if (name && title == std::string(static_cast<const char*>(xcb_get_property_value(name)),
+                                     static_cast<size_t>(xcb_get_property_value_length(name))))
+      found = window;
+    free(name);
+  }
+  free(tree);
+  return found;
+}
+
+uint32_t bigEndian(const std::string& bytes, size_t at) {
+  uint32_t value = 0;
+  for (size_t index = at; index < at + 4; ++index) value = value << 8 | static_cast<uint8_t>(bytes[index]);
+  return value;
+}
+
+}  // namespace
+
+TEST(EditorProgram, DrawsTheFaceplateWithoutADisplay) {
+  const TemporaryFolder folder;
+  const auto draw = [&](const std::string& options) {
+    const std::string path = folder.path() + "/plate.png";
+    const Result result = run("--picture '" + path + "' " + options);
+    EXPECT_EQ(result.status, 0) << result.text;
+    std::ifstream file(path, std::ios::binary);
+    return std::string((std::istreambuf_iterator<char>(file)), {});
+  };
+  unsetenv("DISPLAY");
+  const std::string small = draw("");
+  const std::string large = draw("--scale 2");
+  ASSERT_GT(small.size(), 100'000u);
+  EXPECT_EQ(bigEndian(small, 16), 555u);
+  EXPECT_EQ(bigEndian(small, 20), 385u);
+  EXPECT_EQ(bigEndian(large, 16), 1110u);
+  EXPECT_EQ(draw(""), small);
+  EXPECT_NE(draw("--set 'Wear=70'"), small);
+}
+
+TEST(EditorProgram, SaysThatItNeedsADisplay) {
+  unsetenv("DISPLAY");
+  const Result result = run("--editor");
+  EXPECT_EQ(result.status, 1);
+  EXPECT_NE(result.text.find("display"), std::string::npos) << result.text;
+  EXPECT_EQ(std::count(result.text.begin(), result.text.end(), '\n'), 1) << result.text;
+}
+
+TEST(EditorProgram, PlaysWhileTheUserTurns) {
+  X11Server server;
+  Result result;
+  std::thread program([&] { result = run("--editor --set 'Year=1950' --list"); });
+  std::optional<xcb_window_t> window;
+  EXPECT_TRUE(X11Server::until([&] { return (window = findWindow(server, "Tarvo")).has_value(); }));
+  if (window) {
+    // The middle of the wear fader's way, once the faceplate is there.
+    constexpr int kX = 201, kY = 274;
+    const auto brightPixels = [&] {
+      const std::vector<uint32_t> picture = server.picture(*window, 555, 385);
+      return std::count_if(picture.begin(), picture.end(),
+                           [](uint32_t pixel) { return (pixel >> 16 & 0xFF) > 128; });
+    };
+    EXPECT_TRUE(X11Server::until([&] { return brightPixels() > 10'000; }));
+    xcb_connection_t* const connection = server.connection();
+    xcb_translate_coordinates_reply_t* const place = xcb_translate_coordinates_reply(
+        connection, xcb_translate_coordinates(connection, *window, server.root(), kX, kY), nullptr);
+    server.click(place->dst_x, place->dst_y);
+    free(place);
+    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    server.closeWindow(*window);
+  }
+  program.join();
+  EXPECT_EQ(result.status, 0);
+  EXPECT_NE(result.text.find("Tarvo: Wear              50 "), std::string::npos) << result.text;
+  EXPECT_NE(result.text.find("Tarvo: Year              1950 "), std::string::npos) << result.text;
+}
