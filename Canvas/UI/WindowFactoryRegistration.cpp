@@ -1,4 +1,6 @@
 #include "Canvas/UI/Core/WindowFactory.h"
+#include "Canvas/UI/Widgets/Bitmap.h"
+#include "Canvas/UI/Widgets/MouseOverPixmapButton.h"
 #include "Canvas/UI/Widgets/MultiText.h"
 #include "Canvas/UI/Widgets/OnOffButton.h"
 #include "Canvas/UI/Widgets/PixmapButton.h"
@@ -32,9 +34,12 @@ void WindowFactory::registerBuiltInTypes() {
   registerWidget<UI::SimpleComboBox>(*this, "SimpleComboBox", String());
   registerWidget<UI::Text>(*this, "Text", String());
   registerWidget<UI::MultiText>(*this, "MultiText", String());
+  registerWidget<UI::PushButton>(*this, "PushButton");
   registerWidget<UI::RadioButton>(*this, "RadioButton", String());
   registerWidget<UI::PixmapButton>(*this, "PixmapButton");
   registerWidget<UI::SimpleBannerBG>(*this, "SimpleBannerBG");
   registerWidget<UI::SimpleCheckBox>(*this, "SimpleCheckBox");
+  registerWidget<UI::Bitmap>(*this, "Bitmap", UI::Window::kSaveChildrenOnly);
   registerWidget<UI::OnOffButton>(*this, "OnOffButton", static_cast<Controller::BoolParam*>(nullptr));
+  registerWidget<UI::MouseOverPixmapButton>(*this, "MouseOverPixmapButton");
 }

@@ -64,7 +64,7 @@ uint32_t bigEndian(const std::string& bytes, size_t at) {
 TEST(EditorProgram, DrawsTheFaceplateWithoutADisplay) {
   const TemporaryFolder folder;
   const auto draw = [&](const std::string& options) {
-    const std::string path = folder.path() + "/plate.png";
+    const std::string path = folder / "plate.png";
     const Result result = run("--picture '" + path + "' " + options);
     EXPECT_EQ(result.status, 0) << result.text;
     std::ifstream file(path, std::ios::binary);
