@@ -13,9 +13,7 @@ namespace {
 
 /// In the middle of the first screen.
 Platform::Rect placeOf(Platform::Size size) {
-  const std::vector<Platform::Screen> screens = Platform::Screen::all();
-  if (screens.empty()) throw UserError("The editor needs a display; is DISPLAY set?");
-  const Platform::Rect& area = screens.front().visibleFrame;
+  const Platform::Rect area = Platform::Screen::all().front().visibleFrame;
   return {area.x + (area.width - size.width) / 2, area.y + (area.height - size.height) / 2, size.width,
           size.height};
 }

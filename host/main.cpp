@@ -10,6 +10,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "Platform/DisplayBackend.h"
 #include "host/AudioFile.h"
 #include "host/BundleClient.h"
 #include "host/Demonstration.h"
@@ -151,6 +152,7 @@ volatile std::sig_atomic_t interrupted = 0;
 
 /// Plays until the user closes the window or interrupts the program.
 void showEditor(const Options& options) {
+  if (!Platform::canOpenDisplay()) throw UserError("The editor needs a display; is DISPLAY set?");
   Sound sound = loadSound(options);
   const unsigned sampleRate = sound.sampleRate;
   BundleClient plugin(findBundle(options), static_cast<float>(sampleRate),
