@@ -53,6 +53,18 @@ std::optional<xcb_window_t> findWindow(X11Server& server, const std::string& tit
   return found;
 }
 
+/// What a window manager sends when the user presses the close button.
+void pressCloseButton(X11Server& server, xcb_window_t window) {
+  xcb_client_message_event_t message{};
+  message.response_type = XCB_CLIENT_MESSAGE;
+  message.format = 32;
+  message.window = window;
+  message.type = server.atom("WM_PROTOCOLS");
+  message.data.data32[0] = server.atom("WM_DELETE_WINDOW");
+  xcb_send_event(server.connection(), false, window, 0, reinterpret_cast<const char*>(&message));
+  server.sync();
+}
+
 uint32_t bigEndian(const std::string& bytes, size_t at) {
   uint32_t value = 0;
   for (size_t index = at; index < at + 4; ++index) value = value << 8 | static_cast<uint8_t>(bytes[index]);
@@ -110,7 +122,7 @@ TEST(EditorProgram, PlaysWhileTheUserTurns) {
     server.click(place->dst_x, place->dst_y);
     free(place);
     std::this_thread::sleep_for(std::chrono::milliseconds(300));
-    server.closeWindow(*window);
+    pressCloseButton(server, *window);
   }
   program.join();
   EXPECT_EQ(result.status, 0);
