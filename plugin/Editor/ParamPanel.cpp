@@ -30,21 +30,14 @@ constexpr uint32_t kChanged = 0xFF40FF40;
 
 /// By the values of `DSP::ParamSerialization`.
 constexpr const char* kSerializations[] = {"Session", "Config File", "None"};
-constexpr unsigned kSaved = 0;
 constexpr const char* kTypes[] = {"Float", "Bool", "Enum"};
 constexpr const char* kEmptyCategory = "< empty >";
 
 constexpr int kRowWidth = 680;
 constexpr int kRowHeight = 35;
 
-unsigned serializationOf(const SimplePushButton& button) {
-  const String caption = button.getCaptionText();
-  return caption == kSerializations[0] ? 0 : caption == kSerializations[1] ? 1 : 2;
-}
-
 checked_value<unsigned> orderOf(const MultiText& text) {
-  const checked_value<int> order = text.getText().ToInt();
-  return order ? checked_value<unsigned>(static_cast<unsigned>(*order)) : checked_value<unsigned>();
+  return text.getText().ToUInt();
 }
 
 void setColor(Window* window, uint32_t color) {
@@ -194,10 +187,14 @@ void ParamPanel::draw(DrawContext& context) {
     int x;
     const char* text;
   };
-  constexpr Header kHeaders[] = {{5, "Element ID"},        {115, "Param ID"},
-                                 {225, "Type"},            {295, "Serialization"},
-                                 {395, "Order"},           {435, "Automation Name"},
-                                 {575, "Preset Category"}, {700, "Automatable Params"}};
+  constexpr Header kHeaders[] = {{5, "Element ID"},
+                                 {115, "Param ID"},
+                                 {225, "Type"},
+                                 {295, "Serialization"},
+                                 {395, "Order"},
+                                 {435, "Automation Name"},
+                                 {575, "Preset Category"},
+                                 {700, "Automatable Params"}};
   const int width = static_cast<int>(getWidth());
   const int height = static_cast<int>(getHeight());
   context.fillRect({0, width - 1, 0, height - 1}, 1, kBackground, 255);
@@ -241,10 +238,16 @@ void ParamPanel::resetAll() {
   refreshAutomatableList();
 }
 
+unsigned ParamPanel::serializationOf(const ParamRow& row) {
+  if (row.isExtraBytes()) return kSaved;
+  const String caption = row.serialization->getCaptionText();
+  return caption == kSerializations[0] ? 0 : caption == kSerializations[1] ? 1 : 2;
+}
+
 bool ParamPanel::isAutomatable(unsigned index) const {
   if (index >= m_rows.size() || m_rows[index].isExtraBytes()) return false;
   const ParamRow& row = m_rows[index];
-  return serializationOf(*row.serialization) == kSaved && !row.name->getText().IsEmpty();
+  return serializationOf(row) == kSaved && !row.name->getText().IsEmpty();
 }
 
 template <typename Change>
@@ -261,7 +264,7 @@ void ParamPanel::changeAutomation(unsigned index, Change change) {
 void ParamPanel::cycleSerialization(unsigned index, bool forward) {
   if (index >= m_rows.size()) return;
   changeAutomation(index, [forward](const ParamRow& row) {
-    const unsigned next = (serializationOf(*row.serialization) + (forward ? 1 : 2)) % 3;
+    const unsigned next = (serializationOf(row) + (forward ? 1 : 2)) % 3;
     row.serialization->setCaptionText(kSerializations[next]);
   });
 }
@@ -278,7 +281,7 @@ void ParamPanel::editAutomationOrder(unsigned index) {
   String text = m_rows[index].order->getText();
   if (!editText(*m_rows[index].order, text, 40)) return;
   const checked_value<int> typed = text.ToInt();
-  if (!typed) return;
+  if (!typed || text.Trimmed().IsEmpty()) return;
   // Negative numbers count as very large ones.
   const unsigned order = *typed == 0 ? 1 : std::min(static_cast<unsigned>(*typed), m_automatableCount);
   moveAutomationOrder(index, order);
@@ -339,7 +342,7 @@ void ParamPanel::updateRow(unsigned index) {
   row.differenceCount = otherCategory;
 
   if (!row.isExtraBytes()) {
-    const unsigned serialization = serializationOf(*row.serialization);
+    const unsigned serialization = serializationOf(row);
     const String name = row.name->getText();
     const checked_value<unsigned> order = name.IsEmpty() ? checked_value<unsigned>() : orderOf(*row.order);
     const bool otherSerialization = serialization != row.definedSerialization;
@@ -355,7 +358,8 @@ void ParamPanel::updateRow(unsigned index) {
     setShown(row.order, saved);
     setShown(row.noAutomation, saved && name.IsEmpty());
     setShown(row.category, saved);
-    row.differenceCount = saved ? otherSerialization + otherName + otherOrder + otherCategory : otherSerialization;
+    row.differenceCount =
+        saved ? otherSerialization + otherName + otherOrder + otherCategory : otherSerialization;
   }
   updateDifferenceCount();
 }

@@ -108,6 +108,11 @@ class ParamPanel : public Window {
   void updateDifferenceCount();
   void refreshAutomatableList();
 
+  /// By the values of `DSP::ParamSerialization`. Private bytes are always saved with the project.
+  static constexpr unsigned kSaved = 0;
+  static unsigned serializationOf(const ParamRow& row);
+  /// Element, parameter, type, where it is saved; of what is saved with the project also its place and name
+  /// in the host's list, and its preset category.
   String exportText() const;
 
   Util::ConfigFile* m_preferences;

@@ -9,8 +9,8 @@
 
 #include "qBBase/Util/ResourceManager.h"
 
-/// A picture that is missing draws nothing, and nobody would notice. So every name that the code and the layout
-/// mention is looked for, pictures at both scales; "%1" stands for anything.
+/// A picture that is missing draws nothing, and nobody would notice. So every name that the code and the
+/// layout mention is looked for, pictures at both scales; "%1" stands for anything.
 TEST(ResourceNames, AllExist) {
   ResourceManager::Instance().Load(TARVO_BUILD_DIR "/Tarvo.bundle");
   std::set<std::string> resources;

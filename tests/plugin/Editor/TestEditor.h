@@ -86,15 +86,19 @@ class TestEditor {
   }
 
   TestDesktop& desktop;
+  /// Answers the desktop's own dialogs.
+  Platform::HeadlessBackend& screen = *s_screen;
   TestInstance instance;
   TestHostWindow* hostWindow = nullptr;
 
  private:
+  static inline Platform::HeadlessBackend* s_screen = nullptr;
+
   /// All open editors stand on one desktop.
   static TestDesktop& installDesktop() {
     static TestDesktop* installed = nullptr;
     if (!TestHostWindow::all().empty()) return *installed;
-    Platform::HeadlessBackend::install();
+    s_screen = &Platform::HeadlessBackend::install();
     auto desktop = std::make_unique<TestDesktop>();
     installed = desktop.get();
     UI::Native::PlatformSupport::setInstance(std::move(desktop));
