@@ -4,6 +4,7 @@
 #include "Canvas/UI/Widgets/MultiText.h"
 #include "Canvas/UI/Widgets/OnOffButton.h"
 #include "Canvas/UI/Widgets/PixmapButton.h"
+#include "Canvas/UI/Widgets/PushButton.h"
 #include "Canvas/UI/Widgets/RadioButton.h"
 #include "Canvas/UI/Widgets/SimpleBannerBG.h"
 #include "Canvas/UI/Widgets/SimpleCheckBox.h"

@@ -88,6 +88,9 @@ bool Frame::dispatchMouseEvent(unsigned kind, const Point& point, unsigned flags
           ? sendMouseEventToWindow(kind, m_captureWindow, inWindow(m_captureWindow, framePoint), flags, delta)
           : deliver(kind, framePoint, flags, delta, cursorWindow);
   if (alive.expired() || (kind != kMouseMove && kind != kCursorUpdate)) return handled;
+  // The mouse may have left every window. Beside a dialog there is none for it.
+  if (kind == kMouseMove) updateHover(getModalDialog() ? checked_value<Point>() : framePoint);
+  if (alive.expired()) return handled;
   return showCursorOf(isStillHere(cursorWindow, departures) ? cursorWindow : nullptr, framePoint, handled);
 }
 

@@ -44,14 +44,14 @@ void Bitmap::init(const Point& position, DynamicLayout saveMode) {
 }
 
 void Bitmap::setImage(const String& imageName) {
-  show(Image::create(imageName));
+  replaceImage(Image::create(imageName));
 }
 
 void Bitmap::setBits(const std::shared_ptr<DIBits>& bits) {
-  show(wrap(bits));
+  replaceImage(wrap(bits));
 }
 
-void Bitmap::show(std::shared_ptr<Image> image) {
+void Bitmap::replaceImage(std::shared_ptr<Image> image) {
   m_image = std::move(image);
   if (m_autoSize) sizeToImage();
   invalidate();

@@ -41,7 +41,7 @@ class Bitmap : public Window {
 
  private:
   void init(const Point& position, DynamicLayout saveMode);
-  void show(std::shared_ptr<Image> image);
+  void replaceImage(std::shared_ptr<Image> image);
   void sizeToImage();
 
   std::shared_ptr<Image> m_image;

@@ -70,7 +70,7 @@ void drawLines(DrawContext& context, const Rect& rect, array_ref<const Line> lin
   for (const Line& line : lines) {
     const Point from{line.fromX.in(rect), line.fromY.in(rect)};
     const Point to{line.toX.in(rect), line.toY.in(rect)};
-    if (from.x > to.x || from.y > to.y) continue;
+    if (from.x > to.x || from.y > to.y || !rect.contains(from) || !rect.contains(to)) continue;
     const uint32_t strength = Blending::scaleAlpha(color >> 24, line.strength);
     context.drawLine(from, to, color, false, Blending::scaleAlpha(strength, alpha));
   }

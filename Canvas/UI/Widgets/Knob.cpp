@@ -132,10 +132,10 @@ int Knob::clamped(double position) const {
 void Knob::updatePosition() {
   const int position = clamped(positionOfValue(value()));
   updateReadout();
-  if (position != m_position) show(position);
+  if (position != m_position) moveDialTo(position);
 }
 
-void Knob::show(int position) {
+void Knob::moveDialTo(int position) {
   m_position = position;
   invalidate();
   positionChangedSignal(static_cast<unsigned>(position));
@@ -159,7 +159,7 @@ void Knob::applyPosition(int position) {
   setValue(valueOfPosition(position));
   if (!self.isAlive() || !keepsPositionWhileDragging || !isDragging()) return;
   updateReadout();
-  if (position != m_position) show(position);
+  if (position != m_position) moveDialTo(position);
 }
 
 void Knob::setValue(float value) {
@@ -192,7 +192,7 @@ void Knob::setPositionRange(const value_range<int>& range) {
   if (range == m_positions) return;
   m_positions = range;
   const int position = clamped(m_position);
-  if (position != m_position) show(position);
+  if (position != m_position) moveDialTo(position);
 }
 
 void Knob::setAngleRange(const value_range<float>& range) {

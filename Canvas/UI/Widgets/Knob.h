@@ -133,7 +133,7 @@ class Knob : public Window, public ParamView<float> {
 
  private:
   void init(const String& name, const String& label);
-  void show(int position);
+  void moveDialTo(int position);
   float value() const { return getParamConst()->GetValue(); }
   float defaultValue() const;
   /// Upwards, whatever the parameter says.

@@ -7,11 +7,19 @@
 #include "Canvas/UI/Drawing/DIBits.h"
 #include "Canvas/UI/Drawing/PNGCodec.h"
 #include "qBBase/Util/ResourceManager.h"
+#include "tests/Canvas/Core/TestCanvas.h"
 #include "tests/Support/TemporaryFolder.h"
 
 /// A picture of one colour.
 inline std::shared_ptr<UI::DIBits> plainBits(const UI::Size& size, uint32_t color) {
   return std::make_shared<UI::DIBits>(size, color);
+}
+
+/// The frame's pixels as letters, on lines of their own below the first, which is empty.
+inline std::string letters(TestCanvas& ui, const std::vector<std::pair<uint32_t, char>>& legend) {
+  std::string text(1, '\n');
+  text += ui.picture(legend);
+  return text;
 }
 
 /// While one exists, the resources are what it was given.
