@@ -370,9 +370,11 @@ bool Window::isVisibleUpTo(const Window* stop) const {
 void Window::setEnabled(bool enabled) {
   if (enabled == m_enabled) return;
   m_enabled = enabled;
-  enabledChanged();
-  if (!enabled && m_frame->getFocus() == this) m_frame->setFocus(nullptr);
   invalidate();
+  // Whoever hears of it may destroy the window.
+  Frame* const frame = m_frame;
+  enabledChanged();
+  if (!enabled && frame->getFocus() == this) frame->setFocus(nullptr);
 }
 
 bool Window::isEnabledUpTo(const Window* stop) const {

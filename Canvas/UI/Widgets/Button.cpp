@@ -17,8 +17,8 @@ Button::Button(Frame* frame, Window* parent, const String& name, Mode mode)
 void Button::setPressed(bool pressed) {
   if (pressed == m_pressed) return;
   m_pressed = pressed;
-  onPressedChanged();
   invalidate();
+  onPressedChanged();
 }
 
 void Button::setHighlighted(bool highlighted) {
