@@ -23,6 +23,9 @@ using Platform::WindowButton;
 
 namespace {
 
+// Showing, hiding and placing a window tells its slots, which may destroy it. Where something is left to do
+// afterwards, `delegate` says whether the window is still open.
+
 /// Those with a native side, in the order in which they got it.
 std::vector<HostWindowCocoa*>& openHostWindows() {
   static std::vector<HostWindowCocoa*> windows;
@@ -215,8 +218,10 @@ void HostWindowCocoa::setFrameRect(int left, int top, int width, int height) {
     top = 0;
   }
   frameRect = Rect::fromSize(left, top, width, height);
+  const std::shared_ptr<QBFrameDelegate> open = delegate;
   const Platform::Point corner = toScreen({left, top});
   m_window->setFrame({corner.x, corner.y - height, static_cast<double>(width), static_cast<double>(height)});
+  if (!open->getHostWindow()) return;
   setContentSize();
   applyMinimumSize();
 }
@@ -284,8 +289,8 @@ void HostWindowCocoa::toggleFullScreen() {
   DesktopWindow* const window = this->window();
   if (!window) return;
   const bool fullScreen = !window->isFullScreen();
-  window->toggleFullScreen();
   if (configFile) configFile->SetBool(geometryKey("FullScreen"), fullScreen);
+  window->toggleFullScreen();
 }
 
 // Showing ---------------------------------------------------------------------------------------------------
@@ -294,12 +299,13 @@ void HostWindowCocoa::show(bool activate) {
   if (!nativeView || !ownsNativeWindow || visible) return;
   applyParentLevel();
   visible = true;
+  const std::shared_ptr<QBFrameDelegate> open = delegate;
   if (activate) {
     m_window->makeKeyAndOrderFront();
   } else {
     m_window->orderFront();
   }
-  if (!nativeView) return;
+  if (!open->getHostWindow()) return;
   reportWindowEvent("Show");
   if (configFile && configFile->GetBool(geometryKey("FullScreen"), false) && !isFullScreen())
     toggleFullScreen();
@@ -308,12 +314,12 @@ void HostWindowCocoa::show(bool activate) {
 void HostWindowCocoa::hide() {
   if (!nativeView || !visible) return;
   visible = false;
+  reportWindowEvent("Hide");
   if (ownsNativeWindow) {
     m_window->orderOut();
   } else {
     m_frameView->getDesktopView().setHidden(true);
   }
-  reportWindowEvent("Hide");
 }
 
 void HostWindowCocoa::orderFront() {
@@ -321,17 +327,23 @@ void HostWindowCocoa::orderFront() {
 }
 
 void HostWindowCocoa::bringToFront(bool showFirst, bool activate) {
+  const std::shared_ptr<QBFrameDelegate> open = delegate;
+  if (!open) return;
   if (showFirst) show(activate);
-  DesktopWindow* const window = this->window();
-  if (!window) return;
-  if (!activate) return window->orderFront();
-  window->makeKeyAndOrderFront();
-  if (this->window() == window) window->activate();
+  if (!open->getHostWindow()) return;
+  if (!activate) return orderFront();
+  if (DesktopWindow* const window = this->window()) window->makeKeyAndOrderFront();
+  if (!open->getHostWindow()) return;
+  if (DesktopWindow* const window = this->window()) window->activate();
 }
 
 void HostWindowCocoa::sendToBack(bool showFirst, bool makeKey) {
+  const std::shared_ptr<QBFrameDelegate> open = delegate;
+  if (!open) return;
   if (showFirst) show(makeKey);
+  if (!open->getHostWindow()) return;
   if (DesktopWindow* const window = this->window(); window && makeKey) window->makeKey();
+  if (!open->getHostWindow()) return;
   if (DesktopWindow* const window = this->window()) window->orderBack();
 }
 
