@@ -98,8 +98,13 @@ bool PlatformSupportFactoryCocoa::isViewInKeyWindow(void* nativeView) {
   return window && window->isKey();
 }
 
+/// In a host's window the keys go to the embedded view, not to whatever the host keeps there.
 void PlatformSupportFactoryCocoa::makeViewWindowKey(void* nativeView) {
-  if (DesktopWindow* const window = windowOf(nativeView)) window->makeKeyAndOrderFront();
+  DesktopView* const view = DesktopView::find(nativeView);
+  DesktopWindow* const window = windowOf(nativeView);
+  if (!window) return;
+  window->makeKeyAndOrderFront();
+  if (view != window->contentView()) view->takeFocus();
 }
 
 Point PlatformSupportFactoryCocoa::getMouseLocationInView(Frame* frame) {

@@ -457,7 +457,8 @@ void ComboBox::openNativeMenu() {
   m_nativeMenu->clear();
   for (unsigned index = 0; index < getItemCount(); ++index) {
     const bool checked = m_selected == checked_value<unsigned>(index);
-    m_nativeMenu->addItem(false, getItemText(index), checked, 0, 0, nullptr, {}, {});
+    // A single '&' would mark a letter.
+    m_nativeMenu->addItem(false, getItemText(index).Replace("&", "&&"), checked, 0, 0, nullptr, {}, {});
   }
   const Point below =
       getFrame()->getScreenOrigin() + getFramePosition() + Point{0, static_cast<int>(getHeight())};

@@ -411,6 +411,8 @@ class TestMenu : public UI::Native::PopupMenu {
   void setItemText(unsigned, const String&) override {}
   void setItemEnabled(unsigned, bool) override {}
   void setItemChecked(unsigned, bool) override {}
+  void setItemShortcut(unsigned, bool, bool, bool, bool, uint16_t, std::shared_ptr<void>) override {}
+  void clearItemShortcut(unsigned) override {}
   void clear() override { items.clear(); }
   checked_value<unsigned> popUp(void*, const UI::Point& screenPoint) override {
     place = screenPoint;
@@ -445,9 +447,9 @@ TEST_F(ComboBoxTest, OpensAMenuOfTheSystemInPlaceOfItsList) {
   ui->click(middle);
   EXPECT_THAT(events, ElementsAre("chosen", "1", "completed"));
   EXPECT_FALSE(comboBox->isPopupOpen());
-  comboBox->setItems({"Three"});
+  comboBox->setItems({"Rock & Roll"});
   ui->click(middle);
-  EXPECT_THAT(menu->items, ElementsAre("Three"));
+  EXPECT_THAT(menu->items, ElementsAre("Rock && Roll"));
 }
 
 // Ends ----------------------------------------------------------------------------------------------------
