@@ -164,7 +164,7 @@ void showEditor(const Options& options) {
     const EditorHost editor(plugin);
     const Player player(plugin, std::move(sound), std::move(changes), options.blockSize);
     if (!player.isHeard()) std::fputs("There is no sound card, so the record turns silently.\n", stderr);
-    while (editor.isOpen() && player.isPlaying() && !interrupted) plugin.runMainLoop(0.02);
+    while (editor.isOpen() && player.isPlaying() && !interrupted) plugin.runMainLoop(0.1);
     if (!player.isPlaying()) throw UserError("The plug-in can't play any more.");
   }
   if (!options.saveState.empty()) saveState(plugin, options.saveState);
