@@ -12,6 +12,7 @@
 #include "Platform/DesktopWindow.h"
 #include "Platform/Panel.h"
 #include "Platform/RunLoop.h"
+#include "qBBase/Util/Path.h"
 
 /// Turns SIGTERM into input of the main run loop.
 class QBApplicationDelegate::TerminationSignal {
@@ -46,7 +47,21 @@ class QBApplicationDelegate::TerminationSignal {
 };
 
 QBApplicationDelegate::QBApplicationDelegate()
-    : m_termination(std::make_unique<TerminationSignal>([this] { qbQuit(); })) {}
+    : m_termination(std::make_unique<TerminationSignal>([this] { qbQuit(); })) {
+  Platform::RunLoop::main().post([this, alive = std::weak_ptr(m_lifetime)] {
+    if (!alive.expired()) openFilesOfCommandLine();
+  });
+}
+
+void QBApplicationDelegate::openFilesOfCommandLine() {
+  const Application* const application = Application::instance();
+  if (!application) return;
+  std::vector<String> paths;
+  const std::vector<String>& arguments = application->getArguments();
+  for (size_t index = 1; index < arguments.size(); ++index)
+    if (!arguments[index].StartsWith("-")) paths.push_back(Util::Path::ExpandHome(arguments[index]));
+  if (!paths.empty()) openFiles(paths);
+}
 
 QBApplicationDelegate::~QBApplicationDelegate() = default;
 

@@ -31,6 +31,8 @@ class QBApplicationDelegate : public ApplicationDelegate, public noncopyable {
   void qbQuit();
 
  private:
+  /// All arguments that are no options.
+  void openFilesOfCommandLine();
   void handOver(const std::vector<String>& paths);
 
   UI::ApplicationMainWindow* m_pMainWindow = nullptr;

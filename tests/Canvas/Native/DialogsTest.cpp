@@ -144,6 +144,25 @@ TEST_F(TextEditor, ClosesWithTheEditor) {
   EXPECT_STREQ(text.CStr(), "12");
 }
 
+/// As controls do whose value is typed.
+class TypedValue : public ColourWindow {
+ public:
+  using ColourWindow::ColourWindow;
+  bool leftMouseDown(const UI::Point&, unsigned) override {
+    String text;
+    return PlatformSupport::runInlineTextEditor(getFrame(), {50, 25}, text, {}, {}, false, 0);
+  }
+};
+
+TEST_F(TextEditor, ClosesWithTheWidgetThatHasOpenedIt) {
+  new TypedValue(editor.frame, UI::Rect::fromSize(0, 0, 100, 50), 0);
+  editor.desktop.click(230, 120);
+  editor.desktop.type("5");
+  editor.desktop.then([&] { editor.hostWindow.reset(); });
+  editor.desktop.settle();
+  EXPECT_FALSE(editor.hostWindow);
+}
+
 TEST(MessageBox, AnswersWhetherTheUserAgrees) {
   using Ask = bool (*)(const String&, const String&, bool, unsigned);
   struct Case {
