@@ -1,11 +1,15 @@
-#include <gmock/gmock.h>
 #include <gtest/gtest.h>
+
+#include <array>
+#include <cstdlib>
 
 #include "Canvas/UI/DefaultWidgets.h"
 #include "Canvas/UI/Widgets/ComboBox.h"
 #include "Canvas/UI/Widgets/ComboBoxPopup.h"
 #include "Platform/DesktopEvent.h"
+#include "Platform/DesktopView.h"
 #include "tests/Canvas/Native/NativeDesktop.h"
+#include "tests/Platform/X11Server.h"
 
 namespace {
 
@@ -86,6 +90,60 @@ TEST_F(ComboBoxList, EndsWithTheEditor) {
   editor.desktop.settle();
   EXPECT_FALSE(comboBox->isPopupOpen());
   EXPECT_EQ(editor.desktop.windowsOnScreen().size(), before - 1);
+}
+
+/// The editor is 100 by 50 pixels in a host's window of another process.
+TEST(ComboBoxListOnX11, IsASecondWindowThatTakesADragOutOfTheEditor) {
+  X11Server server;
+  X11Host host(server);
+  Platform::DisplayBackend::install(nullptr);
+  UI::Native::PlatformSupport::setInstance(std::make_unique<UI::Native::PlatformSupportFactoryCocoa>());
+  UI::installDefaultWidgets();
+  UI::Canvas canvas("Test", 1, 0, String(), "UI/Layout", UI::Canvas::Options{});
+  auto* const frame = new RecordingFrame(&canvas);
+  const std::unique_ptr<UI::Native::HostWindow> hostWindow(
+      UI::Native::PlatformSupport::createHostWindow(&canvas, "Editor", frame, nullptr));
+  frame->setViewRect(UI::Rect::fromSize(0, 0, 100, 50));
+  hostWindow->create(nullptr, host.container(), "Title", UI::Rect::fromSize(0, 0, 100, 50), false, true,
+                     UI::HostWindowStyle(), false);
+  frame->setDrawingEnabled(true);
+  auto* const comboBox =
+      new UI::ComboBox(frame, nullptr, "Choice", "", static_cast<Controller::EnumParam*>(nullptr));
+  comboBox->setRect(10, 20, 80, 20);
+  comboBox->setItems({"One", "Two", "Three", "Four"});
+  X11Server::settle();
+
+  const int left = X11Host::kLeft + 10;
+  const int listTop = X11Host::kTop + 41;
+  server.click(left + 5, X11Host::kTop + 30);
+  ASSERT_TRUE(X11Server::until([&] { return comboBox->isPopupOpen(); }));
+  X11Server::settle();
+  const auto view = static_cast<Platform::DesktopView*>(comboBox->getPopupHostWindow()->getNativeView());
+  const auto geometry = xcb_get_geometry_reply(
+      server.connection(), xcb_get_geometry(server.connection(), view->nativeId()), nullptr);
+  ASSERT_NE(geometry, nullptr);
+  EXPECT_EQ(geometry->root, server.root());
+  EXPECT_EQ((std::array<int, 4>{geometry->x, geometry->y, geometry->width, geometry->height}),
+            (std::array<int, 4>{left, listTop, 80, 80}));
+  free(geometry);
+  const std::vector<uint32_t> corner = server.picture(view->nativeId(), 1, 1);
+  ASSERT_EQ(corner.size(), 1u);
+  EXPECT_EQ(corner[0] & 0xFFFFFF, 0x888888u);
+
+  server.click(left + 5, listTop + 70);
+  EXPECT_TRUE(X11Server::until([&] { return comboBox->getSelectedText() == "Four"; }));
+  X11Server::settle();
+  EXPECT_EQ(comboBox->getPopupHostWindow()->getNativeView(), nullptr);
+
+  server.move(left + 5, X11Host::kTop + 30);
+  server.press();
+  EXPECT_TRUE(X11Server::until([&] { return comboBox->isPopupOpen(); }));
+  server.move(left + 5, listTop + 20);
+  server.move(left + 5, listTop + 30);
+  server.release();
+  EXPECT_TRUE(X11Server::until([&] { return comboBox->getSelectedText() == "Two"; }));
+  X11Server::settle();
+  EXPECT_FALSE(comboBox->isPopupOpen());
 }
 
 }  // namespace
