@@ -403,6 +403,24 @@ TEST_F(ComboBoxTest, TakesTypedTextsWhereItIsEditable) {
   EXPECT_TRUE(comboBox->isPopupOpen());
 }
 
+TEST_F(ComboBoxTest, KeepsWhatIsNoItemAwayFromTheParameter) {
+  TestParam param(2);
+  auto* const comboBox = new EditableComboBox(&ui->frame);
+  comboBox->setEnumParam(&param);
+  ui->desktop.typedText = String("five");
+  ui->click({50, 40});
+  EXPECT_EQ(param.GetValue(), 5u);
+  param.takeEvents();
+  for (const char* const typed : {"six", "-1", "nan", "4294967295", ""}) {
+    ui->desktop.typedText = String(typed);
+    ui->click({50, 40});
+    EXPECT_EQ(comboBox->getSelectedText(), typed);
+  }
+  comboBox->onPopupItemChosen(4);
+  comboBox->setSelectedIndex(0xFFFFFFFF);
+  EXPECT_THAT(param.takeEvents(), IsEmpty());
+}
+
 // The system's menu ---------------------------------------------------------------------------------------
 
 /// Chooses the next of its items, and writes down what it is asked for.
