@@ -1,5 +1,7 @@
 #include "Canvas/UI/Fonts/GlyphBlender.h"
 
+#include <immintrin.h>
+
 #include <algorithm>
 #include <climits>
 #include <cmath>
@@ -28,6 +30,46 @@ const StrengthTable& getStrengthTable(float gamma, float greyPart) {
     }
   }
   return entry->second;
+}
+
+/// The same as `Blending::paintRow`, to the bit, for processors that take eight pixels at a time. It leaves
+/// to the other what lies on a translucent ground.
+__attribute__((target("avx2"))) void paintRowAVX2(const uint8_t* strengths, uint32_t* pixels, int32_t count,
+                                                  uint32_t color) {
+  const __m256i redBlueMask = _mm256_set1_epi32(0x00FF00FF), opaque = _mm256_set1_epi32(-0x01000000);
+  const __m256i colors = _mm256_set1_epi32(static_cast<int>(color));
+  const __m256i redBlue = _mm256_and_si256(colors, redBlueMask);
+  const __m256i green = _mm256_and_si256(_mm256_srli_epi32(colors, 8), redBlueMask);
+  const __m256i half = _mm256_set1_epi16(128), full = _mm256_set1_epi32(255), none = _mm256_setzero_si256();
+  int32_t x = 0;
+  for (; x + 8 <= count; x += 8) {
+    uint64_t eight;
+    std::memcpy(&eight, strengths + x, sizeof(eight));
+    if (eight == 0) continue;
+    const __m256i below = _mm256_loadu_si256(reinterpret_cast<const __m256i*>(pixels + x));
+    if (!_mm256_testc_si256(below, opaque)) {
+      Blending::paintRow(strengths + x, pixels + x, 8, color);
+      continue;
+    }
+    const __m256i strength = _mm256_cvtepu8_epi32(_mm_cvtsi64_si128(static_cast<long long>(eight)));
+    // A weight of 256 takes one of the two as it is.
+    __m256i inkWeight = _mm256_sub_epi32(strength, _mm256_cmpeq_epi32(strength, full));
+    __m256i pixelWeight =
+        _mm256_sub_epi32(_mm256_sub_epi32(full, strength), _mm256_cmpeq_epi32(strength, none));
+    inkWeight = _mm256_or_si256(inkWeight, _mm256_slli_epi32(inkWeight, 16));
+    pixelWeight = _mm256_or_si256(pixelWeight, _mm256_slli_epi32(pixelWeight, 16));
+
+    __m256i mixedRedBlue = _mm256_mullo_epi16(_mm256_and_si256(below, redBlueMask), pixelWeight);
+    mixedRedBlue = _mm256_add_epi16(mixedRedBlue, _mm256_mullo_epi16(redBlue, inkWeight));
+    mixedRedBlue = _mm256_srli_epi16(_mm256_add_epi16(mixedRedBlue, half), 8);
+    __m256i mixedGreen =
+        _mm256_mullo_epi16(_mm256_and_si256(_mm256_srli_epi32(below, 8), redBlueMask), pixelWeight);
+    mixedGreen = _mm256_add_epi16(mixedGreen, _mm256_mullo_epi16(green, inkWeight));
+    mixedGreen = _mm256_andnot_si256(redBlueMask, _mm256_add_epi16(mixedGreen, half));
+    _mm256_storeu_si256(reinterpret_cast<__m256i*>(pixels + x),
+                        _mm256_or_si256(_mm256_or_si256(mixedRedBlue, mixedGreen), opaque));
+  }
+  Blending::paintRow(strengths + x, pixels + x, count - x, color);
 }
 
 /// The rows of a bitmap that lie in an area of the height when its first one is at `top`.
@@ -152,6 +194,7 @@ void GlyphBlender::addMixed(const PlacedGlyph& placed, int baseline, const Stren
 }
 
 void GlyphBlender::blendPending(const TextTarget& target, const Rect& visible, const Look& look) {
+  static const auto paintRow = __builtin_cpu_supports("avx2") ? paintRowAVX2 : Blending::paintRow;
   const int count = m_pendingRight - m_pendingLeft;
   if (count <= 0) return;
   for (int row = 0; row < m_height; ++row) {
@@ -161,8 +204,7 @@ void GlyphBlender::blendPending(const TextTarget& target, const Rect& visible, c
         strengths[x] = static_cast<uint8_t>(std::rint(strengths[x] * (look.alpha / 255.0)));
       }
     }
-    Blending::paintRow(strengths, target.at(visible.left + m_pendingLeft, visible.top + row), count,
-                       look.color);
+    paintRow(strengths, target.at(visible.left + m_pendingLeft, visible.top + row), count, look.color);
     std::memset(strengths, 0, count);
   }
   m_pendingLeft = m_width;

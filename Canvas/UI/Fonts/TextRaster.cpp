@@ -3,9 +3,7 @@
 #include <cmath>
 #include <cstring>
 
-#if defined(__SSE2__)
-#include <emmintrin.h>
-#endif
+#include <immintrin.h>
 
 namespace UI {
 
@@ -13,12 +11,10 @@ namespace {
 
 /// The sum of six times the brightness of each pixel. Green counts most, as it does for the eye.
 uint64_t sumBrightness(const uint32_t* pixels, int count) {
-  uint64_t sum = 0;
-  int x = 0;
-#if defined(__SSE2__)
   const __m128i none = _mm_setzero_si128();
   const __m128i weights = _mm_setr_epi16(1, 3, 2, 0, 1, 3, 2, 0);
   __m128i sums = none;
+  int x = 0;
   for (; x + 4 <= count; x += 4) {
     const __m128i four = _mm_loadu_si128(reinterpret_cast<const __m128i*>(pixels + x));
     sums = _mm_add_epi32(sums, _mm_madd_epi16(_mm_unpacklo_epi8(four, none), weights));
@@ -26,13 +22,32 @@ uint64_t sumBrightness(const uint32_t* pixels, int count) {
   }
   uint32_t parts[4];
   std::memcpy(parts, &sums, sizeof(parts));
-  sum = uint64_t{parts[0]} + parts[1] + parts[2] + parts[3];
-#endif
+  uint64_t sum = uint64_t{parts[0]} + parts[1] + parts[2] + parts[3];
   for (; x < count; ++x) {
     const uint32_t pixel = pixels[x];
     sum += (pixel & 0xFF) + 3 * (pixel >> 8 & 0xFF) + 2 * (pixel >> 16 & 0xFF);
   }
   return sum;
+}
+
+/// The same for processors that take sixteen pixels at a time.
+__attribute__((target("avx2"))) uint64_t sumBrightnessAVX2(const uint32_t* pixels, int count) {
+  const __m256i weights = _mm256_set1_epi32(0x00020301);
+  const __m256i ones = _mm256_set1_epi16(1);
+  __m256i sums = _mm256_setzero_si256();
+  int x = 0;
+  for (; x + 16 <= count; x += 16) {
+    const __m256i a = _mm256_loadu_si256(reinterpret_cast<const __m256i*>(pixels + x));
+    const __m256i b = _mm256_loadu_si256(reinterpret_cast<const __m256i*>(pixels + x + 8));
+    // Two pixels give at most 4 * 255 in each half of a word, so nothing overflows.
+    const __m256i both = _mm256_add_epi16(_mm256_maddubs_epi16(a, weights), _mm256_maddubs_epi16(b, weights));
+    sums = _mm256_add_epi32(sums, _mm256_madd_epi16(both, ones));
+  }
+  uint32_t parts[8];
+  std::memcpy(parts, &sums, sizeof(parts));
+  uint64_t sum = 0;
+  for (uint32_t part : parts) sum += part;
+  return sum + sumBrightness(pixels + x, count - x);
 }
 
 }  // namespace
@@ -55,8 +70,9 @@ Rect TextPlacement::apply(const Size& size) const {
 }
 
 unsigned getBrightness(const TextTarget& target, const Rect& area) {
+  static const auto sumRow = __builtin_cpu_supports("avx2") ? sumBrightnessAVX2 : sumBrightness;
   uint64_t sum = 0;
-  for (int y = area.top; y <= area.bottom; ++y) sum += sumBrightness(target.at(area.left, y), area.width());
+  for (int y = area.top; y <= area.bottom; ++y) sum += sumRow(target.at(area.left, y), area.width());
   return static_cast<unsigned>(sum / (6 * static_cast<uint64_t>(area.width()) * area.height()));
 }
 
