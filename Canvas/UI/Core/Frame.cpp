@@ -83,6 +83,7 @@ Frame::Frame(Canvas* canvas, void* nativeView, DrawContext* context, const Point
 
 Frame::~Frame() {
   m_destroyingFrame = true;
+  if (Native::frameViewChanged) Native::frameViewChanged(this, false);
   if (m_accessibilityRoot) m_accessibilityRoot->viewDetached();
   m_captureWindow = nullptr;
   // Each window's own end takes it out of the list, or nulls its place there.
@@ -104,8 +105,10 @@ Frame::~Frame() {
 
 void Frame::attachHost(void* nativeView, DrawContext* context) {
   if (nativeView == m_nativeView && context == m_context) return;
+  const bool otherView = nativeView != m_nativeView;
   m_nativeView = nativeView;
   m_context = context;
+  if (otherView && Native::frameViewChanged) Native::frameViewChanged(this, nativeView != nullptr);
   if (m_context) m_context->setViewOffset(m_origin);
   m_dirty.reset(wholeOf(m_width, m_height));
   if (!m_hostWindow) return;

@@ -78,6 +78,8 @@ class HostWindow : public Object {
 
   /// Null while no native side exists.
   void* getNativeView() const { return nativeView; }
+  /// In a view of the host, not in a window of its own.
+  bool isEmbedded() const { return nativeView && !ownsNativeWindow; }
   Frame* getFrame() const { return frame.get(); }
   /// Destroys the old Frame with all its widgets.
   void setFrame(Frame* newFrame);

@@ -16,6 +16,8 @@ class ComboBoxPopup : public Window {
   /// The host window is that of the combo box's list; `ComboBox::setPopup` then installs the popup.
   ComboBoxPopup(Native::HostWindow* hostWindow, ComboBox* comboBox);
 
+  ComboBox* getComboBox() const { return m_comboBox; }
+
   /// A row was chosen.
   Signal<unsigned> itemChosen;
   /// By the keyboard.
@@ -55,9 +57,6 @@ class ComboBoxPopup : public Window {
   bool leftMouseDown(const Point& point, unsigned flags) override;
   bool mouseMove(const Point& point, unsigned flags) override;
   bool keyDown(unsigned key, unsigned flags, bool repeat) override;
-
- protected:
-  ComboBox* getComboBox() const { return m_comboBox; }
 
  private:
   void close(bool returnsFocus);

@@ -41,6 +41,7 @@ class Knob : public Window, public ParamView<float> {
   /// In place of the parameter's range, into which the value is then brought.
   void setCustomRange(const checked_value<value_range<float>>& range);
   void setPositionRange(const value_range<int>& range);
+  const value_range<int>& getPositionRange() const { return m_positions; }
   /// In radians, from the positive x axis towards the top of the screen.
   void setAngleRange(const value_range<float>& range);
 

@@ -1,0 +1,135 @@
+#include "Canvas/UI/Accessibility/Accessibility.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+#include "Canvas/UI/Accessibility/QBAccessibleFrameView.h"
+#include "Canvas/UI/Core/Frame.h"
+#include "Canvas/UI/Core/WindowGuard.h"
+#include "Canvas/UI/Widgets/CheckBox.h"
+#include "Canvas/UI/Widgets/ComboBox.h"
+#include "Canvas/UI/Widgets/Edit.h"
+#include "Canvas/UI/Widgets/Knob.h"
+#include "Canvas/UI/Widgets/ListBox.h"
+#include "Canvas/UI/Widgets/PushButton.h"
+#include "Canvas/UI/Widgets/RadioButton.h"
+#include "Canvas/UI/Widgets/Slider.h"
+#include "Canvas/UI/Widgets/Text.h"
+
+namespace UI {
+
+void installAccessibility() {
+  Native::createAccessibilityServerRoot = [](Frame* frame) -> Native::AccessibilityServerRoot* {
+    return new Native::AccessibilityServerRootCocoa(frame, Native::QBAccessibleFrameView::find(frame));
+  };
+  Native::frameViewChanged = Native::QBAccessibleFrameView::viewChanged;
+}
+
+namespace Native {
+namespace {
+
+String without(const String& text, const char* suffix) {
+  const String end(suffix);
+  return text.EndsWith(end, false) ? text.Left(text.Length() - end.Length()) : text;
+}
+
+void moveSlider(Slider& slider, double position) {
+  const double highest = slider.getPositionCount();
+  const auto target = static_cast<unsigned>(std::clamp(position, 0.0, highest));
+  const WindowGuard guard(&slider);
+  slider.setPosition(target);
+  if (guard.isAlive()) slider.positionMovedByUser(target);
+}
+
+String numberText(double value) {
+  char text[32];
+  const auto end = std::to_chars(text, text + sizeof text, static_cast<float>(value));
+  return String(text, static_cast<unsigned>(end.ptr - text));
+}
+
+}  // namespace
+
+bool isAccessibilityLeaf(Window* window) {
+  return window && !window->hasAccessibleChildren();
+}
+
+String getAccessibilityClassName(Window* window) {
+  return window ? window->getClassName() : String();
+}
+
+String getAccessibilityTitle(Window* window) {
+  if (!window) return String();
+  const String& name = window->GetName();
+  if (dynamic_cast<PushButton*>(window)) return without(without(name, " PushButton"), " Button");
+  if (auto* const radioButton = dynamic_cast<RadioButton*>(window)) return radioButton->getLabelText();
+  if (dynamic_cast<Button*>(window)) return without(name, " Button");
+  if (dynamic_cast<Slider*>(window)) return without(without(name, " Slider"), " SliderGroup");
+  if (dynamic_cast<Edit*>(window)) return without(without(name, " Edit"), " Text");
+  if (dynamic_cast<ListBox*>(window)) return without(name, " ListBox");
+  if (dynamic_cast<Text*>(window)) return without(name, " Label");
+  if (dynamic_cast<ComboBox*>(window)) return without(name, " ComboBox");
+  if (dynamic_cast<Knob*>(window)) return without(name, " Knob");
+  return name;
+}
+
+String getAccessibilityBoundParameter(Window* window) {
+  return window ? window->getAccessibilityValue() : String();
+}
+
+String getToolTipText(Window* window) {
+  return window ? window->getToolTipText() : String();
+}
+
+/// A slider that stands on a panel, and not in a group of its own, is an element itself.
+Window* getAccessibilityWindow(Window* window) {
+  return dynamic_cast<Slider*>(window) && isAccessibilityLeaf(window->getParent()) ? window->getParent()
+                                                                                   : window;
+}
+
+Window* getAccessibilityFocusWindow(Frame* frame) {
+  return frame ? getAccessibilityWindow(frame->getFocus()) : nullptr;
+}
+
+Rect getAccessibilityScreenRect(Window* window) {
+  if (!window) return Rect();
+  Rect rect = window->getRect().movedBy(-window->getRect().left, -window->getRect().top);
+  if (auto* const button = dynamic_cast<Button*>(window); button && button->hasCustomHitRect())
+    rect = button->getHitRect();
+  const Point position = window->getFramePosition();
+  const Point origin = window->getFrame()->getScreenOrigin();
+  return rect.movedBy(position.x + origin.x, position.y + origin.y);
+}
+
+Rect getFrameScreenRect(Frame* frame) {
+  if (!frame) return Rect{0, -1, 0, -1};
+  const Point origin = frame->getScreenOrigin();
+  return Rect::fromSize(origin.x, origin.y, static_cast<int>(frame->getWidth()),
+                        static_cast<int>(frame->getHeight()));
+}
+
+void setAccessibilityValue(Window* window, const String& value) {
+  if (auto* const edit = dynamic_cast<Edit*>(window)) {
+    const WindowGuard guard(edit);
+    edit->setText(value);
+    if (guard.isAlive()) edit->edited();
+  } else if (auto* const slider = dynamic_cast<Slider*>(window)) {
+    if (const checked_value<int> position = value.ToInt()) moveSlider(*slider, *position);
+  } else if (auto* const comboBox = dynamic_cast<ComboBox*>(window)) {
+    comboBox->selectItemByText(value);
+  } else if (auto* const checkBox = dynamic_cast<CheckBox*>(window)) {
+    const String state = value.ToLower();
+    if (state == "true" || state == "false") checkBox->setChecked(state == "true");
+  }
+}
+
+void setAccessibilityValue(Window* window, double value) {
+  if (!std::isfinite(value)) return;
+  if (auto* const slider = dynamic_cast<Slider*>(window))
+    moveSlider(*slider, std::round(value));
+  else
+    setAccessibilityValue(window, numberText(value));
+}
+
+}  // namespace Native
+}  // namespace UI
