@@ -26,6 +26,8 @@ inline constexpr std::string_view kRoleDescription = "RoleDescription";
 /// What the element is called.
 inline constexpr std::string_view kDescription = "Description";
 inline constexpr std::string_view kTitle = "Title";
+/// The program's own name for it, for want of a better one.
+inline constexpr std::string_view kIdentifier = "Identifier";
 inline constexpr std::string_view kHelp = "Help";
 /// The lower left corner on the screen.
 inline constexpr std::string_view kPosition = "Position";

@@ -120,9 +120,10 @@ AtkRole roleOf(const Asked& element) {
 const gchar* getName(AtkObject* node) {
   const Asked element(node);
   if (!element) return "";
-  std::string name = element.value<std::string>(kDescription);
-  if (name.empty()) name = element.value<std::string>(kTitle);
-  return (stateOf(node).name = std::move(name)).c_str();
+  std::string& name = stateOf(node).name;
+  for (const std::string_view attribute : {kDescription, kTitle, kIdentifier})
+    if (!(name = element.value<std::string>(attribute)).empty()) break;
+  return name.c_str();
 }
 
 const gchar* getDescription(AtkObject* node) {

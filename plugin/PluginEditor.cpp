@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "Canvas/UI/Accessibility/Accessibility.h"
 #include "Canvas/UI/Basics/PlatformSupport.h"
 #include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Core/Frame.h"
@@ -68,6 +69,7 @@ bool Plugin::openEditor(const EditorRequest& request,
 void Plugin::makeCanvas() {
   UI::installDefaultWidgets();
   UI::Native::installPlatformSupport();
+  UI::installAccessibility();
   const PluginDefinition& product = GetDefinition();
   m_canvas = std::make_unique<UI::Canvas>(product.GetProductName(), product.GetVersionNumber(), 0, String(),
                                           "UI/Layout", UI::Canvas::Options{true, GetProductDataFolder()});

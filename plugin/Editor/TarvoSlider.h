@@ -37,6 +37,8 @@ class TarvoSlider : public Slider, public ParamView<float>, public TarvoKeyContr
   /// Writes the parameter.
   virtual void setValueFromPosition(unsigned position);
 
+  /// The track is longer than the way of the handle.
+  unsigned getPositionCount() const override { return getPositionRange().max; }
   void draw(DrawContext& context) override;
   bool leftMouseDown(const Point& point, unsigned flags) override;
   bool leftMouseUp(const Point& point, unsigned flags) override;

@@ -182,6 +182,7 @@ std::vector<std::string_view> QBAccessibleNode::accessibilityAttributeNames() {
 
 AccessibleValue QBAccessibleNode::accessibilityAttributeValue(std::string_view attribute) {
   if (attribute == kDescription) return text(getAccessibilityTitle(m_pWindow));
+  if (attribute == kIdentifier) return text(m_pWindow ? m_pWindow->GetName() : String());
   if (attribute == kHelp) return textUnlessEmpty(getToolTipText(m_pWindow));
   if (attribute == kParent) return unignoredAncestor(m_pParent.lock());
   if (attribute == kPosition) {

@@ -471,6 +471,10 @@ AccessibleValue QBAccessibleStaticText::accessibilityAttributeValue(std::string_
   return QBAccessibleNode::accessibilityAttributeValue(attribute);
 }
 
+bool QBAccessibleStaticText::accessibilityIsIgnored() {
+  return QBAccessibleNode::accessibilityIsIgnored() || widget<Text>(*this)->getText().IsEmpty();
+}
+
 Names QBAccessibleTab::accessibilityAttributeNames() {
   return with(QBAccessibleNode::accessibilityAttributeNames(), {kEnabled, kTitle, kValue});
 }

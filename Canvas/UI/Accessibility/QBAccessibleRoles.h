@@ -214,6 +214,8 @@ class QBAccessibleStaticText : public QBAccessibleNode {
 
   std::vector<std::string_view> accessibilityAttributeNames() override;
   Platform::AccessibleValue accessibilityAttributeValue(std::string_view attribute) override;
+  /// Many controls have a label without a text.
+  bool accessibilityIsIgnored() override;
 };
 
 class QBAccessibleTab : public QBAccessibleNode {

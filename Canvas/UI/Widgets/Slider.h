@@ -37,7 +37,7 @@ class Slider : public Window {
 
   unsigned getPosition() const { return m_position; }
   /// The highest position.
-  unsigned getPositionCount() const { return m_positionCount; }
+  virtual unsigned getPositionCount() const { return m_positionCount; }
   /// Cut to the highest position.
   virtual void setPosition(unsigned position);
   /// As a press there does; snaps to the snap positions unless told otherwise.
