@@ -97,7 +97,8 @@ AccessibleValue QBAccessibleFrameView::accessibilityAttributeValue(std::string_v
 
 bool QBAccessibleFrameView::accessibilityIsIgnored() {
   HostWindow* const hostWindow = m_frame ? m_frame->getHostWindow() : nullptr;
-  return !hostWindow || !hostWindow->isAccessible() || !(hostWindow->isVisible() || hostWindow->isEmbedded());
+  if (!hostWindow || !hostWindow->isAccessible() || hostWindow->isClosing()) return true;
+  return !hostWindow->isVisible() && !hostWindow->isEmbedded();
 }
 
 std::shared_ptr<AccessibleElement> QBAccessibleFrameView::accessibilityHitTest(Platform::Point point) {
