@@ -1,18 +1,13 @@
 #include "Platform/AccessibilityAdaptor.h"
 
-#include <atk-bridge.h>
+#include <dlfcn.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
 #include <cstdlib>
 #include <string>
 #include <thread>
-#include <utility>
-
-#include "Platform/AccessibilityBus.h"
-#include "Platform/AtkNodes.h"
-#include "Platform/GLibEvents.h"
-#include "Platform/RunLoop.h"
 
 namespace Platform {
 namespace {
@@ -43,92 +38,58 @@ class Program : public AccessibleElement {
   std::shared_ptr<AccessibleElement> accessibilityFocusedUIElement() override { return nullptr; }
 };
 
-const std::shared_ptr<Program>& program() {
-  static const std::shared_ptr<Program>& only = *new std::shared_ptr<Program>(std::make_shared<Program>());
+/// Never destroyed: readers may ask until the process has ended.
+const std::shared_ptr<Program>& theProgram() {
+  static const auto& only = *new std::shared_ptr<Program>(std::make_shared<Program>());
   return only;
 }
 
-bool s_running = false;
-
-/// Nodes are replaced many times while an editor is built: readers hear of it once, when that is over.
-void announceLayoutLater(const std::shared_ptr<AccessibleElement>& element) {
-  static AccessibleElements changed;
-  if (std::find(changed.begin(), changed.end(), element) != changed.end()) return;
-  changed.push_back(element);
-  if (changed.size() > 1) return;
-  RunLoop::main().post([] {
-    dropGoneAtkNodes();
-    for (const auto& parent : std::exchange(changed, {})) {
-      const std::shared_ptr<const void> hold = parent->accessibilityHold();
-      if (hold) announceChildren(parent);
-    }
-  });
+/// Empty without one. None is started.
+std::string sessionBusAddress() {
+  if (const char* const address = std::getenv("DBUS_SESSION_BUS_ADDRESS"); address && *address)
+    return address;
+  const char* const folder = std::getenv("XDG_RUNTIME_DIR");
+  const std::string socket = folder ? std::string(folder) + "/bus" : std::string();
+  return !socket.empty() && access(socket.c_str(), F_OK) == 0 ? "unix:path=" + socket : std::string();
 }
 
-void announce(const std::shared_ptr<AccessibleElement>& element, AccessibilityNotification notification) {
-  switch (notification) {
-    case AccessibilityNotification::kFocusedUIElementChanged:
-      return announceFocus(element);
-    case AccessibilityNotification::kValueChanged:
-      return announceValue(element);
-    case AccessibilityNotification::kLayoutChanged:
-      return announceLayoutLater(element);
-    case AccessibilityNotification::kWindowActivated:
-      return announceActivation(element, true);
-    case AccessibilityNotification::kWindowDeactivated:
-      return announceActivation(element, false);
-  }
-}
-
-/// `bus` is known to answer, so this takes a few milliseconds at most.
-void startBridge(const std::string& bus) {
-  // A process has one tree only. This one is the host's.
-  if (atk_get_root()) return;
-  // Left to itself, the bridge would look for the address through Xlib, whose errors end the process.
-  setenv("AT_SPI_BUS_ADDRESS", bus.c_str(), 0);
-  auto* const tree = ATK_UTIL_CLASS(g_type_class_ref(ATK_TYPE_UTIL));
-  tree->get_root = [] { return atkNodeOf(program()); };
-  tree->get_toolkit_name = [] { return "Tarvo"; };
-  tree->get_toolkit_version = [] { return "1"; };
-  if (atk_bridge_adaptor_init(nullptr, nullptr) != 0) {
-    tree->get_root = nullptr;
-    return;
-  }
-  s_running = true;
-  setAccessibilityListener(announce);
-  serveGLibEvents();
+/// The library beside this one that speaks with screen readers. It brings a dozen others along, which take
+/// longer to load than all of the plug-in, so it comes only when it may have something to do, and on a thread
+/// of its own.
+void showToScreenReaders(const std::string& sessionBus) {
+  Dl_info self;
+  if (!dladdr(reinterpret_cast<void*>(&sessionBusAddress), &self)) return;
+  const std::string path(self.dli_fname);
+  const std::string folder = path.substr(0, path.rfind('/') + 1);
+  void* const library = dlopen((folder + "libTarvoAccessibility.so").c_str(), RTLD_NOW | RTLD_LOCAL);
+  void* const show = library ? dlsym(library, "TarvoShowToScreenReaders") : nullptr;
+  if (show) reinterpret_cast<void (*)(const char*)>(show)(sessionBus.c_str());
 }
 
 void startOnce() {
-  static const bool started = [] {
-    const char* const off = std::getenv("NO_AT_BRIDGE");
-    if (off && std::atoi(off) == 1) return false;
-    std::thread([] {
-      const std::string bus = findAccessibilityBus();
-      if (!bus.empty()) RunLoop::main().post([bus] { startBridge(bus); });
-    }).detach();
-    return true;
-  }();
-  static_cast<void>(started);
+  static bool started = false;
+  if (started) return;
+  started = true;
+  const char* const off = std::getenv("NO_AT_BRIDGE");
+  const std::string sessionBus = off && std::atoi(off) == 1 ? std::string() : sessionBusAddress();
+  if (!sessionBus.empty()) std::thread(showToScreenReaders, sessionBus).detach();
 }
 
 }  // namespace
 
 void AccessibilityAdaptor::addWindow(const std::shared_ptr<AccessibleElement>& window) {
-  program()->windows.push_back(window);
-  if (s_running)
-    announceLayoutLater(program());
-  else
-    startOnce();
+  theProgram()->windows.push_back(window);
+  postAccessibilityNotification(theProgram(), AccessibilityNotification::kLayoutChanged);
+  startOnce();
 }
 
 void AccessibilityAdaptor::removeWindow(const std::shared_ptr<AccessibleElement>& window) {
-  std::erase(program()->windows, window);
-  if (s_running) announceLayoutLater(program());
+  std::erase(theProgram()->windows, window);
+  postAccessibilityNotification(theProgram(), AccessibilityNotification::kLayoutChanged);
 }
 
-bool AccessibilityAdaptor::isRunning() {
-  return s_running;
+std::shared_ptr<AccessibleElement> AccessibilityAdaptor::program() {
+  return theProgram();
 }
 
 }  // namespace Platform

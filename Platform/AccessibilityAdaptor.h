@@ -16,8 +16,8 @@ class AccessibilityAdaptor {
   static void addWindow(const std::shared_ptr<AccessibleElement>& window);
   static void removeWindow(const std::shared_ptr<AccessibleElement>& window);
 
-  /// Screen readers can ask now.
-  static bool isRunning();
+  /// What all windows lie in.
+  static std::shared_ptr<AccessibleElement> program();
 };
 
 }  // namespace Platform

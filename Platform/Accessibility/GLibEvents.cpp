@@ -1,4 +1,4 @@
-#include "Platform/GLibEvents.h"
+#include "Platform/Accessibility/GLibEvents.h"
 
 #include <glib.h>
 #include <poll.h>

@@ -1,4 +1,4 @@
-#include "Platform/AtkNodes.h"
+#include "Platform/Accessibility/AtkNodes.h"
 
 #include <algorithm>
 #include <cmath>
