@@ -9,6 +9,7 @@
 #include <exception>
 #include <filesystem>
 #include <fstream>
+#include <iterator>
 
 #include "Platform/DisplayBackend.h"
 #include "host/AudioFile.h"
@@ -151,8 +152,12 @@ Sound loadSound(const Options& options) {
 volatile std::sig_atomic_t interrupted = 0;
 
 /// Plays until the user closes the window or interrupts the program.
-void showEditor(const Options& options) {
+void showEditor(Options options) {
   if (!Platform::canOpenDisplay()) throw UserError("The editor needs a display; is DISPLAY set?");
+  if (options.input.empty() && options.changes.empty() && options.loadState.empty()) {
+    std::ranges::copy_if(kOldRecord, std::back_inserter(options.changes),
+                         [](const ParameterChange& change) { return !change.seconds; });
+  }
   Sound sound = loadSound(options);
   const unsigned sampleRate = sound.sampleRate;
   BundleClient plugin(findBundle(options), static_cast<float>(sampleRate),
