@@ -12,6 +12,7 @@
 #include "Canvas/UI/Drawing/DrawContext.h"
 #include "Canvas/UI/Fonts/Font.h"
 #include "Canvas/UI/Widgets/NumericInput.h"
+#include "Canvas/UI/Widgets/SliderGroup.h"
 #include "Canvas/UI/Widgets/Text.h"
 
 namespace UI {
@@ -20,7 +21,7 @@ namespace {
 
 /// The readout of a slider in a slider group stands beside the group.
 Window* readoutParentOf(Window* parent) {
-  return parent->getClassName() == "SliderGroup" ? parent->getParent() : parent;
+  return dynamic_cast<SliderGroup*>(parent) ? parent->getParent() : parent;
 }
 
 }  // namespace
@@ -31,8 +32,7 @@ Slider::Slider(Frame* frame, Window* parent, const String& name, Orientation ori
   setDefaultRect(
       {getRect().left, getRect().left + kDefaultSide - 1, getRect().top, getRect().top + kDefaultSide - 1});
 
-  m_readout = new Text(frame, this, name + " Readout Text", "");
-  m_readout->setOwnedByParent(false);
+  m_readout.reset(new Text(frame, this, name + " Readout Text", ""));
   setReadoutColor(0xFF000000);
   AddStyledProperty<uint32_t>(
       "Readout Text Color", Util::PropertyType::kColor, m_readout->getColorProperty(),
@@ -40,9 +40,7 @@ Slider::Slider(Frame* frame, Window* parent, const String& name, Orientation ori
   if (parent) m_readout->setParent(readoutParentOf(parent), nullptr);
 }
 
-Slider::~Slider() {
-  delete m_readout;
-}
+Slider::~Slider() = default;
 
 void Slider::setOrientation(Orientation orientation) {
   m_orientation = orientation;
@@ -83,14 +81,15 @@ void Slider::computeTrackLength() {
   const Rect track = getTrackRect();
   const int extent =
       m_orientation == kHorizontal ? track.right + 1 - track.left : track.bottom + 1 - track.top;
-  const unsigned length = static_cast<unsigned>(std::max(0, extent - static_cast<int>(m_thumbLength)));
-  if (length == m_positionCount) return;
-  m_position = m_positionCount == 0 ? 0
-                                    : static_cast<unsigned>(static_cast<float>(m_position) /
-                                                                static_cast<float>(m_positionCount) *
-                                                                static_cast<float>(length) +
-                                                            0.5f);
-  m_positionCount = length;
+  setPositionCount(static_cast<unsigned>(std::max(0, extent - static_cast<int>(m_thumbLength))));
+}
+
+void Slider::setPositionCount(unsigned count) {
+  if (count == m_positionCount) return;
+  const float share =
+      m_positionCount == 0 ? 0.0f : static_cast<float>(m_position) / static_cast<float>(m_positionCount);
+  m_position = static_cast<unsigned>(share * static_cast<float>(count) + 0.5f);
+  m_positionCount = count;
 }
 
 void Slider::setPosition(unsigned position) {
@@ -128,28 +127,30 @@ void Slider::moveToPoint(const Point& point, bool snap) {
 // Readout -------------------------------------------------------------------------------------------------
 
 void Slider::setReadoutText(const String& text) {
-  m_readout->setText(text);
+  if (m_readout) m_readout->setText(text);
   placeReadout();
 }
 
 String Slider::getReadoutText() const {
-  return m_readout->getText();
+  return m_readout ? m_readout->getText() : String();
 }
 void Slider::setEditText(const String& text) {
   m_editText = text;
 }
 void Slider::setReadoutColor(uint32_t color) {
-  m_readout->SetPropertyValue<uint32_t>("Color", color);
+  if (m_readout) m_readout->SetPropertyValue<uint32_t>("Color", color);
 }
 void Slider::setReadoutFont(unsigned fontId) {
-  m_readout->setFont(fontId);
+  if (m_readout) m_readout->setFont(fontId);
 }
 bool Slider::isReadoutVisible() const {
-  return m_readout->isVisible();
+  return m_readout && m_readout->isVisible();
 }
 
 void Slider::setReadoutVisible(bool visible) {
-  if (visible)
+  m_readoutVisible = visible;
+  if (!m_readout) return;
+  if (visible && isVisible())
     m_readout->show();
   else
     m_readout->hide();
@@ -214,27 +215,31 @@ Rect Slider::getReadoutBox() {
   return m_orientation == kHorizontal ? getReadoutBoxHorizontal() : getReadoutBoxVertical();
 }
 
+Size Slider::getReadoutSize() const {
+  return m_readout ? Size{m_readout->getRect().width(), m_readout->getRect().height()} : Size{0, 0};
+}
+
 /// The point is in the slider's coordinates, while the readout stands in those of its own parent.
 void Slider::moveReadout(const Point& topLeft) {
+  if (!m_readout) return;
   m_readout->setRectInFrame(getFramePosition().x + topLeft.x, getFramePosition().y + topLeft.y,
                             m_readout->getWidth(), m_readout->getHeight());
 }
 
 void Slider::placeReadoutHorizontal() {
   if (m_orientation == kHorizontal)
-    moveReadout(Point{
-        static_cast<int>(getWidth()) + m_readoutXOffset,
-        static_cast<int>(getHeight()) / 2 + m_readoutYOffset - static_cast<int>(m_readout->getHeight()) / 2});
-  if (readoutBoxHeightHorizontal && *readoutBoxHeightHorizontal == 0) m_readout->hide();
+    moveReadout(Point{static_cast<int>(getWidth()) + m_readoutXOffset,
+                      static_cast<int>(getHeight()) / 2 + m_readoutYOffset - getReadoutSize().height / 2});
+  if (m_readout && readoutBoxHeightHorizontal && *readoutBoxHeightHorizontal == 0) m_readout->hide();
 }
 
 void Slider::placeReadoutVertical() {
   const Rect box = getReadoutBoxVertical();
-  const int width = static_cast<int>(m_readout->getWidth());
+  const int width = getReadoutSize().width;
   const int margin = (box.right + 1 - box.left - width) / 2;
   const int x = m_readoutShiftLeft != 0 ? std::max(0, box.left + margin - 2)
                                         : std::min(box.left + margin + 1, box.right - width + 1);
-  moveReadout(Point{x, box.top + (box.bottom + 1 - box.top - static_cast<int>(m_readout->getHeight())) / 2});
+  moveReadout(Point{x, box.top + (box.bottom + 1 - box.top - getReadoutSize().height) / 2});
 }
 
 void Slider::getEditorPlacement(int& width, Point& anchor) {
@@ -257,7 +262,7 @@ void Slider::getEditorPlacement(int& width, Point& anchor) {
 }
 
 void Slider::editReadout() {
-  if (!readoutEditable) return;
+  if (!readoutEditable || !isEnabledUpTo(nullptr)) return;
   int width = 0;
   Point anchor{0, 0};
   getEditorPlacement(width, anchor);
@@ -271,6 +276,12 @@ void Slider::editReadout() {
   if (self.isAlive()) requestFocus();
 }
 
+void Slider::setReadoutClickEdits() {
+  if (!m_readout) return;
+  m_readout->setEnabled(true);
+  m_readout->clickedSignal.connect([this] { editReadout(); }, static_cast<Window*>(this));
+}
+
 void Slider::showPositionLabel() {
   const auto found = std::find(snapPositions.begin(), snapPositions.end(), m_position);
   const size_t index = static_cast<size_t>(found - snapPositions.begin());
@@ -281,7 +292,7 @@ void Slider::showPositionLabel() {
 
 void Slider::layout() {
   computeTrackLength();
-  const int readoutHeight = static_cast<int>(m_readout->getHeight());
+  const int readoutHeight = getReadoutSize().height;
   m_readoutBoxSize.width = static_cast<int>(getReadoutBoxWidth());
   m_readoutBoxSize.height = m_orientation == kHorizontal
                                 ? readoutBoxHeightHorizontal.value_or(readoutHeight - 2)
@@ -289,11 +300,23 @@ void Slider::layout() {
   repositionReadout();
 }
 
+void Slider::shown() {
+  setReadoutVisible(m_readoutVisible);
+  repositionReadout();
+}
+
+void Slider::hidden() {
+  if (m_readout) m_readout->hide();
+  endPress();
+}
+
 void Slider::enabledChanged() {
   setStateAlpha(isEnabled() ? 255 : getDisabledAlpha());
+  if (!isEnabled()) endPress();
 }
+
 void Slider::alphaChanged() {
-  m_readout->setAlpha(getAlpha());
+  if (m_readout) m_readout->setAlpha(getAlpha());
 }
 
 Rect Slider::getFocusRect() {

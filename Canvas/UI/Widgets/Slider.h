@@ -4,6 +4,7 @@
 
 #include "Canvas/UI/Core/Orientation.h"
 #include "Canvas/UI/Core/Window.h"
+#include "Canvas/UI/Widgets/OwnedWindow.h"
 
 namespace UI {
 
@@ -54,17 +55,27 @@ class Slider : public Window {
   void setReadoutFont(unsigned fontId);
   void setReadoutVisible(bool visible);
   bool isReadoutVisible() const;
+  /// Of a vertical slider; 0 puts the readout a little to the right instead.
   void setReadoutShiftLeft(unsigned shiftLeft);
+  unsigned getReadoutShiftLeft() const { return m_readoutShiftLeft; }
   void setReadoutXOffset(int offset);
+  int getReadoutXOffset() const { return m_readoutXOffset; }
   void setReadoutYOffset(int offset);
+  int getReadoutYOffset() const { return m_readoutYOffset; }
   void repositionReadout();
   unsigned getReadoutBoxWidth() const;
   virtual void setReadoutBoxWidth(const checked_value<unsigned>& width);
-  /// Lets the user type a value, and returns when that is done.
+  /// Lets the user type a value, and returns when that is done. Nothing for a disabled slider.
   virtual void editReadout();
+  /// From now on a click on the readout does that.
+  void setReadoutClickEdits();
   /// Shows the label of the snap position that the slider stands on.
   void showPositionLabel();
   void addIgnoredKey(unsigned key);
+  /// Ends a press as the release of the button does; nothing without one.
+  void endPress();
+  /// Where pointer moves land; empty when that is anywhere.
+  const std::vector<unsigned>& getSnapPositions() const { return snapPositions; }
 
   // Signals ---------------------------------------------------------------------------------------------
 
@@ -148,6 +159,8 @@ class Slider : public Window {
   bool hasAccessibleChildren() override { return false; }
   bool handleAutomationRequest(const String& request, TestAutomation::RPCRequest* arguments,
                                TestAutomation::RPCResponse* reply) override;
+  void shown() override;
+  void hidden() override;
   void enabledChanged() override;
   void layout() override;
   void alphaChanged() override;
@@ -163,10 +176,13 @@ class Slider : public Window {
   bool keyUp(unsigned key, unsigned flags) override;
 
  protected:
-  Text* getReadout() const { return m_readout; }
+  /// Null when somebody else has destroyed it.
+  Text* getReadout() const { return m_readout.get(); }
   PressState getPressState() const { return m_pressState; }
   unsigned getThumbLength() const { return m_thumbLength; }
   void setThumbLength(unsigned length) { m_thumbLength = length; }
+  /// The position keeps its share of the track.
+  void setPositionCount(unsigned count);
   /// Pointer moves land on the nearest of these; the labels belong to them one by one.
   std::vector<unsigned> snapPositions;
   std::vector<String> positionLabels;
@@ -179,13 +195,15 @@ class Slider : public Window {
  private:
   void requestFocus();
   void beginPaging(PressState state);
+  Size getReadoutSize() const;
   void moveReadout(const Point& topLeft);
   unsigned snapped(unsigned position) const;
   bool hasCapture() const;
 
   Orientation m_orientation;
   unsigned m_readoutShiftLeft = 1;
-  Text* m_readout;
+  OwnedWindow<Text> m_readout;
+  bool m_readoutVisible = true;
   bool m_ignoreShiftClick = false;
   Size m_readoutBoxSize{1, 1};
   checked_value<unsigned> m_readoutBoxWidth;

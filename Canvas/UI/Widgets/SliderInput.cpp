@@ -63,9 +63,11 @@ bool Slider::handleLeftMouseDown(const Point& pressPoint, unsigned) {
                       std::clamp(pressPoint.y, track.top, std::max(track.top, track.bottom))};
     getFrame()->setCapture(this);
     if (self.isAlive()) requestFocus();
+    // Who loses the focus, or hears of the press, may take the capture; the press has then ended already.
+    if (!self.isAlive() || !hasCapture()) return true;
     emit(pressed);
     emit(clicked);
-    if (!self.isAlive()) return true;
+    if (!self.isAlive() || !hasCapture()) return true;
     if (grabbed) {
       startDragging(static_cast<int>(position - m_position));
     } else if (trackPaging) {
@@ -73,7 +75,7 @@ bool Slider::handleLeftMouseDown(const Point& pressPoint, unsigned) {
       trackPaged(static_cast<int>(position) > static_cast<int>(m_position), position, false);
     } else {
       moveToPoint(point);
-      if (self.isAlive()) startDragging(0);
+      if (self.isAlive() && hasCapture()) startDragging(0);
     }
     if (!self.isAlive()) return true;
     m_dragAnchor = m_position;
@@ -88,6 +90,7 @@ bool Slider::handleLeftMouseDown(const Point& pressPoint, unsigned) {
     emit(areaPaged, increases, positionFromPoint(pressPoint, true), false);
     if (self.isAlive()) getFrame()->setCapture(this);
     if (self.isAlive()) requestFocus();
+    if (!self.isAlive() || !hasCapture()) return true;
     emit(pressed);
     if (self.isAlive()) invalidate();
     return finish();
@@ -102,6 +105,11 @@ void Slider::startDragging(int grabOffset) {
 
 bool Slider::mouseMove(const Point& point, unsigned flags) {
   if (!hasCapture()) return false;
+  // A window around the slider may have been hidden or disabled meanwhile.
+  if (!isEnabledUpTo(nullptr) || !isVisibleUpTo(nullptr)) {
+    endPress();
+    return true;
+  }
   if (m_pressState != kDragging) return true;
   const int grab = *m_grabOffset;
   if ((flags & kCommandFlag) && snapPositions.empty()) {
@@ -122,6 +130,10 @@ void Slider::stopPress() {
   m_pressState = kIdle;
   if (m_pagingTimer) getFrame()->removeTimer(*m_pagingTimer);
   m_pagingTimer.reset();
+}
+
+void Slider::endPress() {
+  if (hasCapture()) leftMouseUp(Point{0, 0}, 0);
 }
 
 bool Slider::leftMouseUp(const Point&, unsigned) {
