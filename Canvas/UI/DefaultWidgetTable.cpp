@@ -6,6 +6,7 @@
 #include "Canvas/UI/Widgets/SimpleCheckBox.h"
 #include "Canvas/UI/Widgets/SimplePushButton.h"
 #include "Canvas/UI/Widgets/SimpleScrollBar.h"
+#include "Canvas/UI/Widgets/SimpleSliderGroup.h"
 #include "Canvas/UI/Widgets/SimpleSplitter.h"
 #include "Canvas/UI/Widgets/SimpleToolTip.h"
 
@@ -36,7 +37,11 @@ void installDefaultWidgets() {
         .setSplitterCreator(
             [](Frame* frame, Window* parent, const String& name, Orientation orientation, bool live) {
               return new SimpleSplitter(frame, parent, name, orientation, live);
-            });
+            })
+        .setSliderGroupCreator([](Frame* frame, Window* parent, const String& name, const String& label,
+                                  Orientation orientation, Controller::FloatParam* param) {
+          return new SimpleSliderGroup(frame, parent, name, label, orientation, param);
+        });
     return true;
   }();
   static_cast<void>(installed);

@@ -11,6 +11,8 @@
 #include "Canvas/UI/Widgets/SimpleComboBox.h"
 #include "Canvas/UI/Widgets/SimpleEdit.h"
 #include "Canvas/UI/Widgets/SimplePushButton.h"
+#include "Canvas/UI/Widgets/SimpleSlider.h"
+#include "Canvas/UI/Widgets/SimpleSliderGroup.h"
 #include "Canvas/UI/Widgets/Text.h"
 
 namespace {
@@ -26,9 +28,25 @@ void registerWidget(WindowFactory& factory, const char* typeName, const Args&...
       typeid(Widget));
 }
 
+// Classes of their own, so that a layout names only the sliders that it can make again.
+
+class CanvasSimpleSliderFixedOrientation : public UI::SimpleSlider {
+ public:
+  CanvasSimpleSliderFixedOrientation(UI::Frame* frame, UI::Window* parent, const String& name)
+      : SimpleSlider(frame, parent, kBipolar, name, "SimpleSlider", true) {}
+};
+
+class CanvasSimpleSliderGroupFixedOrientation : public UI::SimpleSliderGroup {
+ public:
+  CanvasSimpleSliderGroupFixedOrientation(UI::Frame* frame, UI::Window* parent, const String& name)
+      : SimpleSliderGroup(frame, parent, name, "SimpleSliderGroup", UI::kHorizontal,
+                          static_cast<Controller::FloatParam*>(nullptr)) {}
+};
+
 }  // namespace
 
 void WindowFactory::registerBuiltInTypes() {
+  registerWidget<CanvasSimpleSliderFixedOrientation>(*this, "CanvasSimpleSlider_Horizontal");
   registerWidget<UI::SimplePushButton>(*this, "SimplePushButton");
   registerWidget<UI::SimpleEdit>(*this, "SimpleEdit", String());
   registerWidget<UI::Window>(*this, "Window");
@@ -40,6 +58,7 @@ void WindowFactory::registerBuiltInTypes() {
   registerWidget<UI::PixmapButton>(*this, "PixmapButton");
   registerWidget<UI::SimpleBannerBG>(*this, "SimpleBannerBG");
   registerWidget<UI::SimpleCheckBox>(*this, "SimpleCheckBox");
+  registerWidget<CanvasSimpleSliderGroupFixedOrientation>(*this, "SimpleSliderGroup Horizontal");
   registerWidget<UI::Bitmap>(*this, "Bitmap", UI::Window::kSaveChildrenOnly);
   registerWidget<UI::OnOffButton>(*this, "OnOffButton", static_cast<Controller::BoolParam*>(nullptr));
   registerWidget<UI::MouseOverPixmapButton>(*this, "MouseOverPixmapButton");

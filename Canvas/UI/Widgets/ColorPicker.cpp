@@ -344,7 +344,7 @@ void ColorPicker::onColorTextEdited() {
   const String text = m_colorEdit->getText();
   const checked_value<uint32_t> typed = StringToColor(text);
   if (!typed) {
-    updateDisplays(true);
+    updateDisplays(false);
     return;
   }
   uint32_t color = *typed;

@@ -64,8 +64,8 @@ void ColorPickerGradient1D::draw(DrawContext& context) {
   const int right = getRect().width() - 1;
   const int last = lastRow();
   for (int row = 0; row <= last; ++row)
-    context.drawLine(Point{kMargin, last - row}, Point{right - kMargin, last - row},
-                     colorAt(valueForMarker(static_cast<unsigned>(row))), true, getEffectiveAlpha());
+    context.fillRect({kMargin, right - kMargin, last - row, last - row}, DrawContext::kFill,
+                     colorAt(valueForMarker(static_cast<unsigned>(row))), getEffectiveAlpha());
   context.drawLine(Point{0, last - m_marker}, Point{right, last - m_marker}, kMarkerColor, false, 255);
 }
 

@@ -84,7 +84,7 @@ void RGBASlider::draw(DrawContext& context) {
   if (m_channel == kAlpha) drawCheckerboard(context);
   for (int x = 0; x < width; ++x) {
     const uint32_t color = colorAtPosition(x);
-    context.drawLine(Point{x, kMargin}, Point{x, getRect().height() - kMargin}, color, false, color >> 24);
+    context.fillRect({x, x, kMargin, getRect().height() - kMargin}, DrawContext::kFill, color, color >> 24);
   }
   drawMarker(context);
 }

@@ -330,9 +330,10 @@ void Slider::draw(DrawContext& context) {
   const int height = static_cast<int>(getHeight());
   const int position = static_cast<int>(m_position);
   const int thumb = static_cast<int>(m_thumbLength);
+  const uint8_t alpha = getEffectiveAlpha();
   const auto framed = [&](const Rect& rect, uint32_t color) {
-    context.fillRect(rect, 1, color, 255);
-    context.fillRect(rect, 0, 0xFF000000, 255);
+    context.fillRect(rect, DrawContext::kFill, color, alpha);
+    context.fillRect(rect, DrawContext::kOutline, 0xFF000000, alpha);
   };
   framed({0, width - 1, 0, height - 1}, 0xFF888888);
   if (m_orientation == kHorizontal)

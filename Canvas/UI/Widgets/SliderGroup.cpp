@@ -284,6 +284,8 @@ void SliderGroup::enabledChanged() {
   if (!slider) return;
   setStateAlpha(enabled ? 255 : slider->getDisabledAlpha());
   slider->setEnabled(enabled);
+  // The group's alpha is the slider's too: both together would leave nothing of it.
+  slider->setStateAlpha(255);
 }
 
 void SliderGroup::layout() {

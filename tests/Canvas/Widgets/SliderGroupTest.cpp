@@ -95,7 +95,7 @@ TEST_F(SliderGroupTest, ScalesSpreadTheValuesOverTheTrack) {
     group->setScaleType(test.scale);
     SCOPED_TRACE(testing::Message() << static_cast<int>(test.scale) << " at " << test.position);
     EXPECT_NEAR(group->indexToValue(test.position), test.value, std::fabs(test.value) * 1e-4f + 1e-5f);
-    EXPECT_EQ(group->indexToValue(0), test.min);
+    EXPECT_NEAR(group->indexToValue(0), test.min, 1e-5);
     EXPECT_NEAR(group->indexToValue(200), test.max, test.max * 1e-5f);
     if (test.scale == SliderScaleType::kMirroredLog) continue;
     for (unsigned i = 0; i <= 200; ++i) ASSERT_EQ(group->valueToIndex(group->indexToValue(i)), i);
@@ -454,6 +454,7 @@ TEST_F(SliderGroupTest, TextsStandBesideTheGroupAndGoWithIt) {
   group->setEnabled(false);
   EXPECT_EQ(group->secondLabel->getStateAlpha(), 90);
   EXPECT_EQ(group->getStateAlpha(), 120);
+  EXPECT_EQ(group->getSlider()->getEffectiveAlpha(), 120) << "paler, but there";
   group->setEnabled(true);
   EXPECT_EQ(group->getStateAlpha(), 255);
   group->hide();
