@@ -5,9 +5,13 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <cstdlib>
 #include <string>
 #include <thread>
+#include <utility>
+
+#include "Platform/RunLoop.h"
 
 namespace Platform {
 namespace {
@@ -66,13 +70,16 @@ void showToScreenReaders(const std::string& sessionBus) {
   if (show) reinterpret_cast<void (*)(const char*)>(show)(sessionBus.c_str());
 }
 
-void startOnce() {
-  static bool started = false;
-  if (started) return;
-  started = true;
+void start() {
   const char* const off = std::getenv("NO_AT_BRIDGE");
   const std::string sessionBus = off && std::atoi(off) == 1 ? std::string() : sessionBusAddress();
   if (!sessionBus.empty()) std::thread(showToScreenReaders, sessionBus).detach();
+}
+
+/// When the editor stands: until then the processor has enough to do.
+void startOnceSoon() {
+  static bool started = false;
+  if (!std::exchange(started, true)) RunLoop::main().runAfter(std::chrono::milliseconds(200), start);
 }
 
 }  // namespace
@@ -80,7 +87,7 @@ void startOnce() {
 void AccessibilityAdaptor::addWindow(const std::shared_ptr<AccessibleElement>& window) {
   theProgram()->windows.push_back(window);
   postAccessibilityNotification(theProgram(), AccessibilityNotification::kLayoutChanged);
-  startOnce();
+  startOnceSoon();
 }
 
 void AccessibilityAdaptor::removeWindow(const std::shared_ptr<AccessibleElement>& window) {

@@ -343,8 +343,8 @@ void initNumber(gpointer type, gpointer) {
   value->get_value_and_text = [](AtkValue* node, gdouble* number, gchar** text) {
     const Asked element(node);
     *number = element ? numberOf(element->accessibilityAttributeValue(kValue)) : 0;
-    const std::string description = element ? element.value<std::string>(kValueDescription) : std::string();
-    if (text) *text = description.empty() ? nullptr : g_strdup(description.c_str());
+    // The description only repeats the number, and the bridge never frees a text.
+    if (text) *text = nullptr;
   };
   value->get_range = [](AtkValue* node) {
     const Asked element(node);

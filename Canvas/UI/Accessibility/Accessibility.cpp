@@ -15,6 +15,7 @@
 #include "Canvas/UI/Widgets/PushButton.h"
 #include "Canvas/UI/Widgets/RadioButton.h"
 #include "Canvas/UI/Widgets/Slider.h"
+#include "Canvas/UI/Widgets/SliderGroupBase.h"
 #include "Canvas/UI/Widgets/Text.h"
 
 namespace UI {
@@ -64,7 +65,9 @@ String getAccessibilityTitle(Window* window) {
   if (dynamic_cast<PushButton*>(window)) return without(without(name, " PushButton"), " Button");
   if (auto* const radioButton = dynamic_cast<RadioButton*>(window)) return radioButton->getLabelText();
   if (dynamic_cast<Button*>(window)) return without(name, " Button");
-  if (dynamic_cast<Slider*>(window)) return without(without(name, " Slider"), " SliderGroup");
+  auto* const group = dynamic_cast<SliderGroupBase*>(window);
+  if (group && !group->getLabelText().IsEmpty()) return group->getLabelText();
+  if (group || dynamic_cast<Slider*>(window)) return without(without(name, " Slider"), " SliderGroup");
   if (dynamic_cast<Edit*>(window)) return without(without(name, " Edit"), " Text");
   if (dynamic_cast<ListBox*>(window)) return without(name, " ListBox");
   if (dynamic_cast<Text*>(window)) return without(name, " Label");
@@ -113,6 +116,9 @@ void setAccessibilityValue(Window* window, const String& value) {
     const WindowGuard guard(edit);
     edit->setText(value);
     if (guard.isAlive()) edit->edited();
+  } else if (auto* const group = dynamic_cast<SliderGroupBase*>(window)) {
+    const checked_value<float> number = value.ToFloat();
+    if (number && std::isfinite(*number)) group->setValue(*number);
   } else if (auto* const slider = dynamic_cast<Slider*>(window)) {
     if (const checked_value<int> position = value.ToInt()) moveSlider(*slider, *position);
   } else if (auto* const comboBox = dynamic_cast<ComboBox*>(window)) {

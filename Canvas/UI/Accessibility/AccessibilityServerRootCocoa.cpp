@@ -1,9 +1,9 @@
 #include "Canvas/UI/Accessibility/AccessibilityServerRootCocoa.h"
 
-#include <cstdio>
 #include <utility>
 
 #include "Canvas/UI/Accessibility/Accessibility.h"
+#include "Canvas/UI/Accessibility/DotGraph.h"
 #include "Canvas/UI/Accessibility/QBAccessibleNode.h"
 #include "Canvas/UI/Core/Frame.h"
 
@@ -50,17 +50,11 @@ void AccessibilityServerRootCocoa::dropNodes() {
 }
 
 String AccessibilityServerRootCocoa::dumpDotGraph() {
-  const auto format = [](const char* pattern, const auto... arguments) {
-    char text[400];
-    std::snprintf(text, sizeof text, pattern, arguments...);
-    return String(text);
-  };
-  const void* const view = m_view.lock().get();
-  String text = "digraph accessibility {\n";
-  text += format("\"%p\" [label=\"%s\\n%p\"];\n", view, m_frame->GetName().CStr(), view);
+  const std::shared_ptr<Platform::AccessibleElement> view = m_view.lock();
+  String text = "digraph accessibility {\n" + dotElement(view.get(), m_frame->GetName());
   for (const auto& node : m_children) {
     node->appendDotDataToString(text);
-    text += format("\"%p\" -> \"%p\";\n", view, static_cast<const void*>(node.get()));
+    text += dotArrow(view.get(), node.get());
   }
   return text + "}";
 }

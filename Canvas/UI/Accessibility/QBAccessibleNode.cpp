@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "Canvas/UI/Accessibility/Accessibility.h"
+#include "Canvas/UI/Accessibility/DotGraph.h"
 #include "Canvas/UI/Accessibility/QBAccessibleFrameView.h"
 #include "Canvas/UI/Accessibility/QBAccessibleRoles.h"
 #include "Canvas/UI/Basics/CanvasUICodeToken.h"
@@ -15,11 +16,13 @@
 #include "Canvas/UI/Widgets/ComboBox.h"
 #include "Canvas/UI/Widgets/ComboBoxPopup.h"
 #include "Canvas/UI/Widgets/Edit.h"
+#include "Canvas/UI/Widgets/FileExplorerView.h"
 #include "Canvas/UI/Widgets/Knob.h"
 #include "Canvas/UI/Widgets/ListBox.h"
 #include "Canvas/UI/Widgets/ListBoxItem.h"
 #include "Canvas/UI/Widgets/RadioButton.h"
 #include "Canvas/UI/Widgets/Slider.h"
+#include "Canvas/UI/Widgets/SliderGroupBase.h"
 #include "Canvas/UI/Widgets/Tab.h"
 #include "Canvas/UI/Widgets/Text.h"
 #include "Canvas/UI/Widgets/WindowStack.h"
@@ -63,9 +66,11 @@ constexpr WindowKind kKinds[] = {
     kind<RadioButton>(make<QBAccessibleRadioButton>),
     kind<Button>(makeButton),
     kind<Knob>(make<QBAccessibleKnob>),
+    kind<SliderGroupBase>(make<QBAccessibleSliderGroup>),
     kind<Slider>(make<QBAccessibleSlider>),
     kind<ListBox>(make<QBAccessibleListBox>),
     kind<ListBoxItem>(make<QBAccessibleListBoxItem>),
+    kind<FileExplorerView>(make<QBAccessibleFileExplorer>),
     kind<ComboBox>(make<QBAccessibleComboBox>),
     kind<ComboBoxPopup>(make<QBAccessibleComboBoxPopup>),
     kind<Text>(make<QBAccessibleStaticText>),
@@ -151,21 +156,11 @@ bool QBAccessibleNode::isLeafNode() const {
 }
 
 void QBAccessibleNode::appendDotDataToString(String& text) {
-  const auto append = [&](const char* pattern, const auto... arguments) {
-    char line[400];
-    std::snprintf(line, sizeof line, pattern, arguments...);
-    text += String(line);
-  };
-  const void* const self = this;
   const bool ignored = accessibilityIsIgnored();
-  append("\"%p\" [label=\"%s\\n%p\" color=%s];\n", self, getAccessibilityTitle(m_pWindow).CStr(), self,
-         ignored ? "black" : "red");
-  const void* const parent = m_pParent.lock().get();
-  if (!ignored) {
-    append("\"%p\" -> \"%p\" [color=red style=dotted];\n", self,
-           static_cast<const void*>(unignoredAncestor(m_pParent.lock()).get()));
-  }
-  append("\"%p\" -> \"%p\" [style=dotted];\n", self, parent);
+  const Parent parent = m_pParent.lock();
+  text += dotElement(this, getAccessibilityTitle(m_pWindow), ignored ? "color=black" : "color=red");
+  if (!ignored) text += dotArrow(this, unignoredAncestor(parent).get(), "color=red style=dotted");
+  text += dotArrow(this, parent.get(), "style=dotted");
 }
 
 std::shared_ptr<const void> QBAccessibleNode::accessibilityHold() {

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
-#include <cstdio>
 
 #include "Canvas/UI/Accessibility/Accessibility.h"
+#include "Canvas/UI/Accessibility/DotGraph.h"
 #include "Canvas/UI/Accessibility/QBAccessibleFrameView.h"
 #include "Canvas/UI/Core/Frame.h"
 #include "Canvas/UI/Core/WindowGuard.h"
@@ -18,6 +18,7 @@
 #include "Canvas/UI/Widgets/ListBoxItem.h"
 #include "Canvas/UI/Widgets/RadioButton.h"
 #include "Canvas/UI/Widgets/Slider.h"
+#include "Canvas/UI/Widgets/SliderGroupBase.h"
 #include "Canvas/UI/Widgets/Tab.h"
 #include "Canvas/UI/Widgets/Text.h"
 
@@ -49,10 +50,10 @@ Names with(Names names, std::initializer_list<std::string_view> more) {
   return names;
 }
 
-/// With the digits that a number of this precision has, whatever the user's language.
+/// Without the last digits, which are errors of rounding, and the same in every language.
 std::string numberText(float value) {
   char digits[32];
-  const auto end = std::to_chars(digits, digits + sizeof digits, value, std::chars_format::general, 7);
+  const auto end = std::to_chars(digits, digits + sizeof digits, value, std::chars_format::general, 6);
   return std::string(digits, end.ptr);
 }
 
@@ -136,18 +137,12 @@ std::shared_ptr<AccessibleElement> QBAccessibleGroup::accessibilityFocusedUIElem
 }
 
 void QBAccessibleGroup::appendDotDataToString(String& text) {
-  const auto appendArrow = [&](const AccessibleElement* child, const char* style) {
-    char line[120];
-    std::snprintf(line, sizeof line, "\"%p\" -> \"%p\"%s;\n", static_cast<const void*>(this),
-                  static_cast<const void*>(child), style);
-    text += String(line);
-  };
   QBAccessibleNode::appendDotDataToString(text);
   for (const auto& child : *cachedChildren()) {
     asNode(child).appendDotDataToString(text);
-    appendArrow(child.get(), "");
+    text += dotArrow(this, child.get());
   }
-  for (const auto& child : unignoredElements(children())) appendArrow(child.get(), " [color=red]");
+  for (const auto& child : unignoredElements(children())) text += dotArrow(this, child.get(), "color=red");
 }
 
 const AccessibleElements& QBAccessibleWindowStack::children() {
@@ -405,6 +400,29 @@ void QBAccessibleSlider::performAction(std::string_view action) {
   setAccessibilityValue(uiwindow(), action == kIncrement ? position + 1 : position - 1);
 }
 
+AccessibleValue QBAccessibleSliderGroup::accessibilityAttributeValue(std::string_view attribute) {
+  if (attribute == kRole) return text(kSliderRole);
+  if (attribute == kRoleDescription) return roleDescription(kSliderRole);
+  if (attribute == kOrientation) return text(kHorizontalOrientation);
+  if (auto* const group = widget<SliderGroupBase>(*this)) {
+    const Controller::FloatParam& param = *group->getParamConst();
+    if (attribute == kMinValue) return param.GetRange().min;
+    if (attribute == kMaxValue) return param.GetRange().max;
+    if (attribute == kValue) return param.GetValue();
+    if (attribute == kValueDescription) return numberText(param.GetValue());
+  }
+  return QBAccessibleNode::accessibilityAttributeValue(attribute);
+}
+
+/// By a hundredth of the range.
+void QBAccessibleSliderGroup::performAction(std::string_view action) {
+  auto* const group = widget<SliderGroupBase>(*this);
+  const value_range<float> range = group->getParamConst()->GetRange();
+  const double step = std::max(0.0, static_cast<double>(range.max) - range.min) / 100;
+  const double value = group->getParamConst()->GetValue() + (action == kIncrement ? step : -step);
+  group->setValue(std::min(std::max(static_cast<float>(value), range.min), range.max));
+}
+
 QBAccessibleKnob::QBAccessibleKnob(Window* window, const Parent& parent) : QBAccessibleNode(window, parent) {
   notifyOfParam();
 }
@@ -543,6 +561,11 @@ void QBAccessibleListBoxItem::accessibilitySetValue(const AccessibleValue& value
 
 Names QBAccessibleListBoxItem::accessibilityActionNames() {
   return {kPress};
+}
+
+AccessibleValue QBAccessibleFileExplorer::accessibilityAttributeValue(std::string_view attribute) {
+  if (attribute == kRole) return text(kUnknownRole);
+  return QBAccessibleNode::accessibilityAttributeValue(attribute);
 }
 
 void QBAccessibleListBoxItem::performAction(std::string_view) {

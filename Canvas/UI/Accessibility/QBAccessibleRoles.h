@@ -181,6 +181,17 @@ class QBAccessibleSlider : public QBAccessibleNode {
   void performAction(std::string_view action) override;
 };
 
+/// Its values are those of the parameter.
+class QBAccessibleSliderGroup : public QBAccessibleSlider {
+ public:
+  using QBAccessibleSlider::QBAccessibleSlider;
+
+  Platform::AccessibleValue accessibilityAttributeValue(std::string_view attribute) override;
+
+ protected:
+  void performAction(std::string_view action) override;
+};
+
 /// Its values are positions.
 class QBAccessibleKnob : public QBAccessibleNode {
  public:
@@ -244,6 +255,14 @@ class QBAccessibleListBoxItem : public QBAccessibleNode {
 
  protected:
   void performAction(std::string_view action) override;
+};
+
+/// Seen as a whole, without what it lists.
+class QBAccessibleFileExplorer : public QBAccessibleNode {
+ public:
+  using QBAccessibleNode::QBAccessibleNode;
+
+  Platform::AccessibleValue accessibilityAttributeValue(std::string_view attribute) override;
 };
 
 }  // namespace UI::Native

@@ -22,6 +22,7 @@
 #include "Canvas/UI/Widgets/RadioButton.h"
 #include "Canvas/UI/Widgets/SimpleCheckBox.h"
 #include "Canvas/UI/Widgets/Slider.h"
+#include "Canvas/UI/Widgets/SliderGroupBase.h"
 #include "Canvas/UI/Widgets/Tab.h"
 #include "Canvas/UI/Widgets/Text.h"
 #include "Canvas/UI/Widgets/WindowStack.h"
@@ -48,10 +49,12 @@ struct TestButton : Button {
   void draw(DrawContext&) override {}
 };
 
-/// Its parts are no elements of their own.
-struct LabelledSlider : Window {
-  using Window::Window;
-  bool hasAccessibleChildren() override { return false; }
+struct LabelledSlider : SliderGroupBase {
+  using SliderGroupBase::SliderGroupBase;
+  String label;
+  Slider* slider = nullptr;
+  String getLabelText() override { return label; }
+  Slider* getSlider() override { return slider; }
 };
 
 /// A Frame whose windows are read as a screen reader reads them, from its native view downwards.
@@ -167,6 +170,13 @@ TEST_F(AccessibilityTest, ContainersAreSeenOnlyWhenTheyGroupSomething) {
   EXPECT_THAT(namesOf(get<AccessibleElements>(seen()[1], kChildren)), ElementsAre("Left", "Right"));
   EXPECT_EQ(get<Element>(seen()[0], kParent), Element(view()));
   EXPECT_EQ(get<Element>(nodeOf(pair->getChild(0)), kParent), nodeOf(pair));
+
+  // The same for people who debug.
+  const std::string graph =
+      static_cast<AccessibilityServerRootCocoa*>(frame.getAccessibilityRoot())->dumpDotGraph().CStr();
+  EXPECT_THAT(graph, testing::StartsWith("digraph accessibility {\n"));
+  EXPECT_THAT(graph, testing::ContainsRegex("\\[label=\"Pair\\\\n0x[0-9a-f]+\" color=red\\];"));
+  EXPECT_THAT(graph, testing::ContainsRegex("\\[label=\"Page\\\\n0x[0-9a-f]+\" color=black\\];"));
 }
 
 TEST_F(AccessibilityTest, ANodeOutlivesItsWindowAndThenDoesNothing) {
@@ -279,6 +289,33 @@ TEST_F(AccessibilityTest, ActionsDoWhatAClickOrAStepDoes) {
   knob->setPosition(25);
   dial->accessibilityPerformAction(kIncrement);
   EXPECT_EQ(knob->getPosition(), 25) << "a hundredth of the range is less than a position";
+}
+
+TEST_F(AccessibilityTest, ASliderWithALabelShowsItsParameter) {
+  RecordedFloat param("", 5.0f, value_range<float>{0, 10});
+  auto* const group = add<LabelledSlider>(nullptr, "Wear SliderGroup", &param);
+  const Element node = nodeOf(group);
+  EXPECT_EQ(nameOf(node), "Wear");
+  group->label = "Damage";
+  EXPECT_EQ(nameOf(node), "Damage");
+  EXPECT_EQ(get<float>(node, kMaxValue), 10);
+
+  const struct {
+    float before;
+    std::string_view action;
+    const char* after;
+  } steps[] = {
+      {9.95f, kIncrement, "10"}, {9.95f, kDecrement, "9.85"}, {0, kDecrement, "0"}, {5, kIncrement, "5.1"}};
+  for (const auto& step : steps) {
+    param.SetValue(step.before);
+    param.takeEvents();
+    node->accessibilityPerformAction(step.action);
+    EXPECT_EQ(get<std::string>(node, kValueDescription), step.after);
+    EXPECT_THAT(param.takeEvents(), ElementsAre("begin", std::string("=") + step.after, "end"));
+  }
+  for (const char* const text : {"0.5", "abc", "nan", "inf", ""})
+    node->accessibilitySetValue(std::string(text), kValue);
+  EXPECT_THAT(param.takeEvents(), ElementsAre("begin", "=0.5", "end"));
 }
 
 TEST_F(AccessibilityTest, AButtonMayDestroyItselfWhenPressed) {

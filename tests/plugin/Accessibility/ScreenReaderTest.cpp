@@ -15,6 +15,11 @@
 #include <string>
 #include <vector>
 
+#include "Canvas/UI/Core/Frame.h"
+#include "Canvas/UI/Native/HostWindowCocoa.h"
+#include "Canvas/UI/Widgets/ComboBox.h"
+#include "Canvas/UI/Widgets/Edit.h"
+#include "Platform/AccessibleElement.h"
 #include "Platform/DesktopView.h"
 #include "Platform/DesktopWindow.h"
 #include "Platform/HeadlessBackend.h"
@@ -118,12 +123,24 @@ class OpenEditor {
     instance.call(kPluginEditor, 1, &record);
   }
 
+  UI::Frame& frame() {
+    void* const view = reinterpret_cast<void*>(instance.plugin().getEditorValue());
+    return *UI::Native::HostWindowCocoa::findByView(view)->getFrame();
+  }
+
   TestInstance instance;
 
  private:
   Platform::DesktopWindow m_window;
   std::unique_ptr<Platform::DesktopView> m_content;
 };
+
+/// It listens to the editor then.
+bool isBridgeRunning() {
+  const Platform::AccessibilityListener listener = Platform::setAccessibilityListener(nullptr);
+  Platform::setAccessibilityListener(listener);
+  return listener != nullptr;
+}
 
 /// The lines that start with this word, without it.
 std::vector<std::string> linesOf(const std::string& text, const std::string& word) {
@@ -139,6 +156,17 @@ TEST(ScreenReader, ReadsAndOperatesTheEditor) {
   PrivateSession session;
   Platform::HeadlessBackend::install();
   auto editor = std::make_unique<OpenEditor>();
+  // As long as nobody reads it the editor makes no tree, and hides the mark of the focus after a while.
+  for (int turn = 0; !isBridgeRunning(); ++turn) {
+    ASSERT_LT(turn, 6000) << "there is no bus for screen readers";
+    Platform::RunLoop::main().runFor(0.01);
+  }
+  Platform::RunLoop::main().runFor(0.3);
+  EXPECT_FALSE(editor->frame().hasAccessibilityRoot());
+  // Kinds of controls that the faceplate lacks.
+  new UI::Edit(&editor->frame(), nullptr, "Title Edit", "old", false);
+  auto* const comboBox = new UI::ComboBox(&editor->frame(), nullptr, "Colour ComboBox", "", nullptr);
+  comboBox->setItems({"Shellac", "Vinyl"});
   editor->instance.notices.clear();
   std::vector<std::string> notices;
 
@@ -164,10 +192,14 @@ TEST(ScreenReader, ReadsAndOperatesTheEditor) {
                   "check box | Stereo Switch | off", "check box | Bypass Switch | off",
                   "toggle button | Warp Model Button 0 | on", "toggle button | Warp Model Button 1 | off",
                   "toggle button | Warp Model Button 2 | off", "toggle button | Warp Model Button 3 | off",
-                  "push button | SpinDown", "push button | SpinDown Indicator"))
+                  "push button | SpinDown", "push button | SpinDown Indicator", "entry | Title | old",
+                  "combo box | Colour | No selection", /* and its list: */ "frame | Colour ComboBox Popup",
+                  "panel | Popup Scroll View", "list item | Shellac", "list item | Vinyl"))
       << said;
   EXPECT_THAT(linesOf(said, "set"), ElementsAre("slider | Dust | 40 of 0 to 98"));
   EXPECT_THAT(linesOf(said, "pressed"), ElementsAre("check box | Stereo Switch | on"));
+  EXPECT_THAT(linesOf(said, "typed"), ElementsAre("entry | Title | Grüße"));
+  EXPECT_THAT(linesOf(said, "chosen"), ElementsAre("combo box | Colour | Vinyl"));
   EXPECT_THAT(linesOf(said, "event"), UnorderedElementsAre("object:property-change:accessible-value | Wear",
                                                            "object:state-changed:focused | Warp Depth"));
   // One gesture each: begin, value, end.

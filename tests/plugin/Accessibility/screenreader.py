@@ -45,6 +45,9 @@ def describe(element):
     words = [element.getRoleName(), element.name]
     if number:
         words.append(f"{number.currentValue:g} of {number.minimumValue:g} to {number.maximumValue:g}")
+    text = interface(element, lambda e: e.queryText())
+    if text:
+        words.append(text.getText(0, -1))
     if state.contains(pyatspi.STATE_CHECKABLE):
         words.append("on" if state.contains(pyatspi.STATE_CHECKED) else "off")
     return words
@@ -66,6 +69,17 @@ controls["Dust"].queryValue().currentValue = 40
 say("set", *describe(controls["Dust"]))
 controls["Stereo Switch"].queryAction().doAction(0)
 say("pressed", *describe(controls["Stereo Switch"]))
+
+# Typing, and a choice from a list that opens in a window of its own.
+controls["Title"].queryEditableText().setTextContents("Grüße")
+say("typed", *describe(controls["Title"]))
+controls["Colour"].queryAction().doAction(0)
+wait_for("the list", lambda: program.childCount == 2)
+items = {}
+read(program[1], items)
+items["Vinyl"].queryAction().doAction(0)
+wait_for("its end", lambda: program.childCount == 1)
+say("chosen", *describe(controls["Colour"]))
 
 # Nobody is told of a listener's arrival at once, so these changes are made until they are heard.
 heard = set()
