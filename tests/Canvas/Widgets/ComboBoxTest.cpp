@@ -439,7 +439,7 @@ class TestMenu : public UI::Native::PopupMenu {
   Signal<>* addItem(bool, const String& text, bool checked, unsigned, unsigned,
                     const std::shared_ptr<PopupMenu>&, const checked_value<unsigned>&,
                     const checked_value<unsigned>&) override {
-    items.push_back((checked ? "*" : "") + std::string(text.CStr()));
+    items.push_back(String("%1%2").Arg(checked ? "*" : "").Arg(text).CStr());
     return &chosen;
   }
 
