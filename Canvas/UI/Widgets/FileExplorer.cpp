@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <string>
 #include <string_view>
 #include <system_error>
 #include <utility>
@@ -230,17 +231,21 @@ void FileExplorer::getFileNamesInFolder(const String& folderName, std::vector<St
 checked_value<String> FileExplorer::createFolder(const String& parentFolder,
                                                  const checked_value<String>& name) const {
   const String folderName = name.value_or("New Folder");
-  const String expanded = Path::ExpandHome(parentFolder);
-  if (expanded.IsEmpty() || !isFileName(folderName)) return {};
-  const String parent = Path::Normalize(expanded);
-  const auto makePath = [&](const String& candidate) { return parent + candidate; };
-  const String path = findFreePath(folderName, makePath).value_or(makePath(folderName));
+  if (Path::ExpandHome(parentFolder).IsEmpty() || !isFileName(folderName)) return {};
+  Util::Dir folder(makeUniqueFolderPath(parentFolder, folderName));
   try {
-    if (!Util::Dir(path + "/").Create(false) && !Util::Dir(path + "/").Exists()) return {};
+    if (!folder.Create(false) && !folder.Exists()) return {};
   } catch (const Util::Exception::FileIO&) {
     return {};
   }
-  return path;
+  return stripTrailingSlash(folder.GetPath());
+}
+
+String FileExplorer::makeUniqueFolderPath(const String& parentFolder, const String& name) {
+  const String parent = Path::Normalize(Path::ExpandHome(parentFolder));
+  return findFreePath(name, [&](const String& candidate) { return parent + candidate; })
+             .value_or(parent + name) +
+         "/";
 }
 
 String FileExplorer::makeUniqueFilePath(const String& folder, const String& baseName) const {
@@ -262,6 +267,17 @@ bool FileExplorer::isFileName(const String& name) {
 }
 
 // Texts -----------------------------------------------------------------------------------------------------
+
+String FileExplorer::toReadableText(const String& name) {
+  const bool isUTF8 = name.Unicode() != nullptr;
+  std::string text = name.CStr();
+  for (char& c : text) {
+    const unsigned char byte = static_cast<unsigned char>(c);
+    if (byte < ' ' || byte == 127) c = ' ';
+    if (byte > 127 && !isUTF8) c = '?';
+  }
+  return String(std::move(text));
+}
 
 String FileExplorer::stripTrailingSlash(const String& text) {
   return text.EndsWith("/") ? text.Left(text.Length() - 1) : text;

@@ -96,6 +96,8 @@ class FileExplorer : public noncopyable {
   /// Makes a folder, "New Folder" without a name, with a number behind when that is taken. Answers its path;
   /// absent when that failed.
   checked_value<String> createFolder(const String& parentFolder, const checked_value<String>& name) const;
+  /// With a separator at its end.
+  static String makeUniqueFolderPath(const String& parentFolder, const String& name);
   /// A path for a new file with the first of the filters as its extension.
   String makeUniqueFilePath(const String& folder, const String& baseName) const;
 
@@ -106,6 +108,8 @@ class FileExplorer : public noncopyable {
 
   // Texts -------------------------------------------------------------------------------------------------
 
+  /// What can stand for a name on one line: some names hold line breaks, or bytes that are no UTF-8.
+  static String toReadableText(const String& name);
   static String stripTrailingSlash(const String& text);
   /// Without the last '.' and what follows it.
   static String stripExtension(const String& text);

@@ -239,6 +239,7 @@ class FileExplorerView : public Window {
   void clickMark(unsigned row);
   void pressRow(unsigned row, const Point& point, unsigned flags);
   void finishPress(const String& pressedPath, const Row& row, unsigned flags);
+  bool hasFiles() const;
   void toggleFolder(const String& path);
   void clearSelection();
   void select(const Row& row);

@@ -51,7 +51,8 @@ void FileExplorerView::drawRow(DrawContext& context, unsigned index) {
   Font* const font = getCanvas()->getFont(fontId);
   if (!font) return;
   const int top = getRowRect(index).top + kRowHeight / 2 - font->getLineHeight() / 2 + m_textYOffset;
-  const String text = markedPath && *markedPath == row.path ? "*" + row.name : row.name;
+  const String name = FileExplorer::toReadableText(row.name);
+  const String text = markedPath && *markedPath == row.path ? "*" + name : name;
   const uint32_t color = (state.isSelected ? m_selectedTextColor : m_textColor).value_or(kTextColor);
   context.drawText(*font, {left, top}, text, color, getEffectiveAlpha());
 }

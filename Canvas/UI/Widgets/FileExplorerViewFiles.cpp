@@ -54,15 +54,6 @@ void replace(const String& source, const String& destination, bool isFolder) {
     File(source).Rename(destination);
 }
 
-/// What a text field, which has one line, shows for a name.
-String asOneLine(String name) {
-  for (unsigned i = 0; i < name.Length(); ++i) {
-    const unsigned char c = static_cast<unsigned char>(name.CStr()[i]);
-    if (c < ' ' || c == 127) name.MakeWritable(i) = ' ';
-  }
-  return name;
-}
-
 }  // namespace
 
 /// What of a selection stands in the list as a file, or as a folder. Names of places, and what the user can't
@@ -87,7 +78,7 @@ checked_value<String> FileExplorerView::askForName(unsigned index) {
   const Rect rect = getRowRect(index);
   const Point center{getFramePosition().x + static_cast<int>(getWidth()) / 2 - barWidth / 2,
                      getFramePosition().y + rect.top + kRowHeight / 2};
-  const String shown = asOneLine(m_rows[index].name);
+  const String shown = FileExplorer::toReadableText(m_rows[index].name);
   String text = shown;
   const bool isCommitted = Native::PlatformSupport::runInlineTextEditor(
       getFrame(), center, text, rect.width(), {m_refusedCharacters.begin(), m_refusedCharacters.end()}, false,

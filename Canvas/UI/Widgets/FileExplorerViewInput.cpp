@@ -300,8 +300,14 @@ bool FileExplorerView::walkTo(const Row& row) {
   return !row.isFolder;
 }
 
-/// Where there is no file at all, it ends when every row has had its turn.
+/// Whether there is anything to walk to: else all folders would be opened in vain.
+bool FileExplorerView::hasFiles() const {
+  return countFiles() > 0 || (!m_rows.empty() && m_rows.front().isPlace);
+}
+
+/// Ends when every row has had its turn, as the files may lie in folders that are beyond the last row.
 void FileExplorerView::selectNextFile() {
+  if (!hasFiles()) return;
   for (size_t visited = 0; visited < m_rows.size(); ++visited) {
     const checked_value<unsigned> current = getCurrentRow();
     const Row row = m_rows[current ? (*current + 1) % m_rows.size() : 0];
@@ -311,6 +317,7 @@ void FileExplorerView::selectNextFile() {
 }
 
 void FileExplorerView::selectPreviousFile() {
+  if (!hasFiles()) return;
   for (size_t visited = 0; visited < m_rows.size();) {
     const checked_value<unsigned> current = getCurrentRow();
     const Row row = m_rows[current ? (*current + m_rows.size() - 1) % m_rows.size() : 0];
