@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "Canvas/UI/Widgets/FileExplorerNode.h"

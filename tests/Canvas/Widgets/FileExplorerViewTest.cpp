@@ -14,6 +14,7 @@
 #include "Canvas/UI/Widgets/SimpleScrollBar.h"
 #include "Platform/Folders.h"
 #include "qBBase/Util/ConfigFile.h"
+#include "tests/Canvas/Native/NativeDesktop.h"
 #include "tests/Canvas/Widgets/TestPictures.h"
 #include "tests/Support/PrintString.h"
 
@@ -738,6 +739,52 @@ TEST_F(FileExplorerViewTest, MayDieAtAnyTime) {
   view->moveSelectionTo(path("b/deep"));
   EXPECT_EQ(view, nullptr);
   EXPECT_TRUE(exists("2.xml"));
+}
+
+/// With a real text field over it.
+class FileExplorerInAnEditor : public testing::Test {
+ protected:
+  FileExplorerInAnEditor() {
+    folder.write("1.xml", "");
+    view = new UI::FileExplorerView(editor.frame, nullptr, "Explorer", nullptr, "", "", nullptr, nullptr,
+                                    nullptr, nullptr, nullptr, nullptr, false);
+    view->setRect(0, 0, 100, 50);
+    view->setRootPath(folder.path().c_str());
+    view->getModel().fileOperations = true;
+    editor.desktop.settle();
+  }
+  void typeNewName() {
+    for (int i = 0; i < 2; ++i) editor.desktop.click(270, 119);
+    editor.desktop.type("new");
+  }
+
+  TemporaryFolder folder;
+  EmbeddedEditor editor;
+  UI::FileExplorerView* view;
+};
+
+TEST_F(FileExplorerInAnEditor, RenamesByDoubleClick) {
+  typeNewName();
+  editor.desktop.press(Platform::kKeyReturn);
+  editor.desktop.settle();
+  EXPECT_TRUE(fs::exists(folder / "new.xml"));
+}
+
+TEST_F(FileExplorerInAnEditor, ClosesWithTheTextField) {
+  typeNewName();
+  editor.desktop.then([&] { editor.hostWindow.reset(); });
+  editor.desktop.settle();
+  EXPECT_EQ(editor.hostWindow, nullptr);
+  EXPECT_TRUE(fs::exists(folder / "1.xml"));
+}
+
+TEST_F(FileExplorerInAnEditor, ClosesWithTheQuestion) {
+  view->addSelectedFile((folder / "1.xml").c_str());
+  editor.desktop.then([&] { editor.hostWindow.reset(); });
+  editor.desktop.press(Platform::kKeyReturn);
+  view->deleteSelection();
+  EXPECT_EQ(editor.hostWindow, nullptr);
+  EXPECT_TRUE(fs::exists(folder / "1.xml"));
 }
 
 }  // namespace
