@@ -13,12 +13,14 @@
 #include "Canvas/UI/Widgets/CheckBox.h"
 #include "Canvas/UI/Widgets/ComboBox.h"
 #include "Canvas/UI/Widgets/Edit.h"
+#include "Canvas/UI/Widgets/FileExplorerView.h"
 #include "Canvas/UI/Widgets/Line.h"
 #include "Canvas/UI/Widgets/ListBox.h"
 #include "Canvas/UI/Widgets/MultiText.h"
 #include "Canvas/UI/Widgets/PixmapButton.h"
 #include "Canvas/UI/Widgets/PushButton.h"
 #include "Canvas/UI/Widgets/RadioButton.h"
+#include "Canvas/UI/Widgets/SliderGroupBase.h"
 #include "Canvas/UI/Widgets/Tab.h"
 #include "Canvas/UI/Widgets/Text.h"
 
@@ -41,8 +43,8 @@ bool isOneOf(Window* window) {
 
 /// What fades in and out with its dialog.
 bool isFadedControl(Window* window) {
-  return isOneOf<PushButton, CheckBox, Text, ComboBox, ListBox, RadioButton, MultiText, Edit, Tab,
-                 PixmapButton>(window);
+  return isOneOf<SliderGroupBase, PushButton, CheckBox, Text, ComboBox, ListBox, FileExplorerView,
+                 RadioButton, MultiText, Edit, Tab, PixmapButton>(window);
 }
 
 void report(const String& caption, const char* state) {
