@@ -13,7 +13,8 @@ class ParamSetBase;
 }  // namespace DSP
 namespace Util {
 class ConfigFile;
-}
+struct HelpPage;
+}  // namespace Util
 
 /// What an editor knows of the plug-in instance that it belongs to. Main thread only.
 class EditorOwner {
@@ -41,6 +42,9 @@ class EditorOwner {
   virtual float getUISeconds() = 0;
 
   virtual void overrideResources(const String& folder) = 0;
+  /// Shows the page that the table gives to the topic. False when the product's help isn't there; the user
+  /// has been told then.
+  virtual bool openHelp(uint32_t topic, uint32_t entryCount, const Util::HelpPage* table) = 0;
   /// The editor is about to show fresh values: the next request posts another event.
   virtual void clearEditorRefresh() = 0;
   /// The engine was rebuilt, and this editor will be replaced soon.

@@ -170,6 +170,9 @@ class Plugin : public PluginCore,
   float getProcessingSeconds() override { return PluginCore::getProcessingSeconds(); }
   float getUISeconds() override { return PluginCore::getUISeconds(); }
   void overrideResources(const String& folder) override { SetResourceOverridePath(folder); }
+  bool openHelp(uint32_t topic, uint32_t entryCount, const Util::HelpPage* table) override {
+    return OpenHelp(topic, entryCount, table);
+  }
   void clearEditorRefresh() override { m_editorRefreshOutstanding = false; }
   bool isEditorRecreationPending() const override { return m_editorRecreationPending; }
 
@@ -275,6 +278,7 @@ class Plugin : public PluginCore,
   };
   bool openEditor(const EditorRequest& request, std::shared_ptr<UI::MainPluginWindowNativeState> nativeState);
   void makeCanvas();
+  void tellOfResourceOverride();
   void destroyEditor();
   void cancelTrackedCommands();
   /// Stand around a rebuild of the engine. On another thread than the main one the editor stays until the

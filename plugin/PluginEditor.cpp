@@ -7,6 +7,7 @@
 #include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Core/Frame.h"
 #include "Canvas/UI/DefaultWidgets.h"
+#include "Canvas/UI/Native/MessageBox.h"
 #include "Canvas/UI/Native/PlatformSupportFactoryCocoa.h"
 #include "DSP/Elements/DSPCommand.h"
 #include "plugin/EditorWindow.h"
@@ -52,7 +53,12 @@ bool Plugin::instantiateUI(void* parentView, int32_t x, int32_t y, uint32_t /*un
 bool Plugin::openEditor(const EditorRequest& request,
                         std::shared_ptr<UI::MainPluginWindowNativeState> nativeState) {
   const InsideUICode inside(*m_codeToken);
-  if (!m_canvas) makeCanvas();
+  if (!m_canvas) {
+    makeCanvas();
+    tellOfResourceOverride();
+    // While the user was reading, the host may have asked again.
+    if (m_editor) return false;
+  }
   m_editor = GetPluginFactory().CreateMainWindow(
       *m_canvas, request.parentView, UI::Point{request.x, request.y}, *this, std::move(nativeState));
   if (m_editor && !m_editor->getNativeView()) m_editor.reset();
@@ -61,6 +67,8 @@ bool Plugin::openEditor(const EditorRequest& request,
   m_editor->open();
   m_editor->setNativeWindowValue(request.nativeWindow);
   m_canvas->setAllowHostWindowActivation(request.mayActivate);
+  // A request that another thread made while the last editor went away was lost.
+  m_editorRefreshOutstanding = false;
   m_editorView = m_editor->getNativeView();
   m_editor->notifyOpened();
   return true;
@@ -74,6 +82,18 @@ void Plugin::makeCanvas() {
   m_canvas = std::make_unique<UI::Canvas>(product.GetProductName(), product.GetVersionNumber(), 0, String(),
                                           "UI/Layout", UI::Canvas::Options{true, GetProductDataFolder()});
   m_canvas->setUICodeToken(m_codeToken);
+}
+
+/// Whoever has forgotten the setting would look for faults in the wrong place.
+void Plugin::tellOfResourceOverride() {
+  const String folder = m_resourceOverridePath.Get();
+  if (folder.IsEmpty()) return;
+  UI::Native::showMessageBox(
+      "Resource Directory",
+      String("The resource directory is overridden, so resources will be loaded from \"") + folder +
+          "\" rather than from the resource bundle. To clear this, type \"resourcedir\" with no additional "
+          "arguments into the plugin console, and press enter.",
+      UI::Native::kInformationStyle);
 }
 
 void Plugin::closeEditor(bool saveRememberedParams) {

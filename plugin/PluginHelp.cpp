@@ -2,6 +2,7 @@
 #include <iterator>
 
 #include "Canvas/UI/Basics/Translator.h"
+#include "Canvas/UI/Native/MessageBox.h"
 #include "Platform/Locale.h"
 #include "plugin/Plugin.h"
 #include "plugin/PluginDefinition.h"
@@ -59,5 +60,13 @@ String Plugin::GetHelpFilePath() const {
 bool Plugin::OpenHelp(checked_value<uint32_t> pageId, uint32_t entryCount,
                       const Util::HelpPage* table) const {
   const String path = GetHelpFilePath();
-  return Util::File(path).Exists() && Util::OpenHelpPage(nullptr, path, pageId, entryCount, table);
+  if (Util::File(path).Exists()) return Util::OpenHelpPage(m_editorView, path, pageId, entryCount, table);
+  if (IsEditorOpen()) {
+    UI::Native::showMessageBox(
+        "Help Not Found",
+        "The help file (" + Util::Path::ToNative(path) + ") was not found. Please reinstall " +
+            GetDefinition().GetPluginDisplayName() + " in order to access its help file.",
+        UI::Native::kCriticalStyle);
+  }
+  return false;
 }

@@ -7,6 +7,7 @@
 #include "Canvas/UI/Core/HostWindow.h"
 #include "Canvas/UI/Core/RPCServer.h"
 #include "Canvas/UI/Drawing/DIBits.h"
+#include "Canvas/UI/Native/PlatformSupportFactoryCocoa.h"
 #include "Canvas/UI/Widgets/PulseOverlayTimer.h"
 #include "DSP/Elements/DSPSetImpl.h"
 #include "plugin/Editor/DSPFrame.h"
@@ -156,7 +157,18 @@ void MainPluginWindow::setOpacityPercent(float percent) {
   const float alpha = std::round(percent / 100 * 255);
   const uint8_t opacity = alpha >= 0 && alpha <= 255 ? static_cast<uint8_t>(alpha) : 255;
   if (opacity == m_lastOpacity) return;
+  Native::setWindowOpacity(m_canvas->getMainNativeView(), opacity);
   m_lastOpacity = opacity;
+}
+
+void MainPluginWindow::setHelpTarget(uint32_t entryCount, const Util::HelpPage* table) {
+  m_helpEntryCount = entryCount;
+  m_helpTable = table;
+}
+
+void MainPluginWindow::showHelp(uint32_t topic) {
+  if (m_helpEntryCount == 0 || !m_helpTable) return;
+  if (!m_owner.openHelp(topic, m_helpEntryCount, m_helpTable)) helpUnavailable(String());
 }
 
 void MainPluginWindow::showPaletteEditor() {

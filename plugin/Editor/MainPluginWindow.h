@@ -16,6 +16,9 @@ namespace TestAutomation {
 class RPCRequest;
 class RPCResponse;
 }  // namespace TestAutomation
+namespace Util {
+struct HelpPage;
+}
 
 namespace UI {
 
@@ -68,7 +71,11 @@ class MainPluginWindow : public Object, public EditorWindow, public KeyboardMess
   /// True when handled.
   virtual bool handleAutomationRequest(const String& request, TestAutomation::RPCRequest* arguments,
                                        TestAutomation::RPCResponse* reply);
+  /// Of the whole native window. Nothing below a fifth is shown.
   virtual void setOpacityPercent(float percent);
+  /// The pages of the product's help. Until they are set, `showHelp` does nothing.
+  void setHelpTarget(uint32_t entryCount, const Util::HelpPage* table);
+  virtual void showHelp(uint32_t topic);
   virtual void showPaletteEditor();
 
   /// The widgets are built.
@@ -82,6 +89,7 @@ class MainPluginWindow : public Object, public EditorWindow, public KeyboardMess
   /// At most every 33 ms.
   virtual void updateMeters() {}
   virtual void editorSizeChanged(const Size&) {}
+  virtual void helpUnavailable(const String&) {}
   virtual unsigned getIdleInterval() const { return 33; }
 
   EditorOwner& getOwner() const { return m_owner; }
@@ -101,6 +109,8 @@ class MainPluginWindow : public Object, public EditorWindow, public KeyboardMess
   std::shared_ptr<MainPluginWindowNativeState> m_nativeState;
   DSPFrame* m_frame;
   PulseOverlayTimer* m_pulseTimer;
+  uint32_t m_helpEntryCount = 0;
+  const Util::HelpPage* m_helpTable = nullptr;
   uint8_t m_lastOpacity = 255;
   uint32_t m_lastMeterUpdate = 0;
 };
