@@ -321,6 +321,7 @@ class Plugin : public PluginCore,
   void setElementParamFromHost(uint32_t threadIndex, DSP::ElementParamVariant& param, float value);
   float readParam(uint32_t threadIndex, const DSP::ElementParamVariant& param);
   void notifyHostOfParam(PluginAutomationKind kind, const DSP::Element* element, const String& paramID);
+  void endOpenGestures();
 
   checked_value<std::vector<uint8_t>> decompressStateChunk(uint32_t size, const void* chunk) const;
 
@@ -392,6 +393,7 @@ class Plugin : public PluginCore,
   std::atomic<bool> m_editorRefreshOutstanding = false;
   std::atomic<bool> m_editorRecreationPending = false;
   std::vector<std::shared_ptr<DSP::Element>> m_keptElements;  ///< that an open editor still shows
+  std::vector<uint32_t> m_openGestures;  ///< automatable parameters that the user holds, by index
 
   Util::ScopedNamedHandle<String> m_resourceOverridePath;
   std::unique_ptr<UI::FileChangeChecker> m_reinstantiateWatcher;

@@ -101,6 +101,7 @@ void Plugin::closeEditor(bool saveRememberedParams) {
   const InsideUICode inside(*m_codeToken);
   if (saveRememberedParams) writeRememberedParams();
   destroyEditor();
+  endOpenGestures();
   GetDSPSet().RunUICommands();
   cancelTrackedCommands();
 }

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <exception>
+#include <utility>
 
 #include "Canvas/UI/Basics/Translator.h"
 #include "DSP/Elements/DenormalGuard.h"
@@ -193,8 +194,22 @@ void Plugin::notifyHostOfParam(PluginAutomationKind kind, const DSP::Element* el
   if (m_noticesSuppressed || m_rebuilding) return;
   const auto index = GetAutomatableParamSet().FindParamIndex(element, paramID);
   if (!index) return;
+  if (kind == kAutomationBegin) m_openGestures.push_back(*index);
+  if (kind == kAutomationEnd) {
+    const auto gesture = std::find(m_openGestures.begin(), m_openGestures.end(), *index);
+    if (gesture != m_openGestures.end()) m_openGestures.erase(gesture);
+  }
   const auto& entry = GetAutomatableParamSet().GetEntries()[*index];
   sendAutomation(kind, *index, getElementParamAsFloat(entry.handle, DSP::kUIThread));
+}
+
+/// The editor goes while the user holds one of its controls. A host that isn't told would ignore its own
+/// automation of that parameter from then on.
+void Plugin::endOpenGestures() {
+  for (const uint32_t index : std::exchange(m_openGestures, {})) {
+    const auto& entry = GetAutomatableParamSet().GetEntries()[index];
+    sendAutomation(kAutomationEnd, index, getElementParamAsFloat(entry.handle, DSP::kUIThread));
+  }
 }
 
 // ---- Parameters of the earlier product generation ----

@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "Canvas/UI/Basics/KeyCodes.h"
+#include "Canvas/UI/Core/ToolTip.h"
 #include "TestEditor.h"
+#include "tests/Support/PrintString.h"
 
 namespace {
 
@@ -12,6 +14,10 @@ constexpr UI::Point fader(int x, int position) {
 }
 
 constexpr int kWear = 180;
+constexpr int kOutputGain = 443;
+/// At the legends of their lowest detents.
+constexpr UI::Point kScratchAmount = {351, 178};
+constexpr UI::Point kDustAmount = {300, 178};
 
 /// What the host heard, as "begin value 50 end", when all of it was about one parameter.
 std::string heard(TestInstance& instance) {
@@ -124,4 +130,186 @@ TEST(Controls, LeaveTheStateAlone) {
   }
   EXPECT_EQ(heard(editor.instance), "");
   EXPECT_EQ(editor.instance.save(), before);
+}
+
+TEST(Controls, TurnByDraggingAndByTheWheel) {
+  TestClock clock;
+  TestEditor editor;
+  ASSERT_TRUE(editor.open());
+  const UI::Point start = kScratchAmount;
+  int up = 0;
+  const auto drag = [&](int pixels, unsigned flags = 0) {
+    up += pixels;
+    editor.drag({start.x, start.y - up}, flags);
+    return heard(editor.instance);
+  };
+  // Ten pixels make a detent, and what is left over counts.
+  editor.press(start);
+  EXPECT_EQ(heard(editor.instance), "begin end begin");
+  EXPECT_EQ(drag(5), "");
+  EXPECT_EQ(drag(5), "10");
+  EXPECT_EQ(drag(10, UI::kCommandFlag), "");
+  EXPECT_EQ(drag(10, UI::kCommandFlag), "20");
+  EXPECT_EQ(drag(5, UI::kShiftFlag), "30");
+  EXPECT_EQ(drag(500), "100");
+  EXPECT_EQ(drag(-10), "90");
+  editor.release(start);
+  EXPECT_EQ(heard(editor.instance), "end");
+
+  struct Turn {
+    UI::Point place;
+    int notches;
+    unsigned flags;
+    const char* heard;
+  };
+  const Turn turns[] = {
+      {kScratchAmount, -1, 0, "begin 80 end"},
+      {kScratchAmount, 1, UI::kShiftFlag, "begin 100 end"},
+      {kScratchAmount, -1, UI::kCommandFlag, ""},
+      {kScratchAmount, -1, UI::kCommandFlag, "begin 90 end"},
+      {fader(kOutputGain, 50), -1, 0, "begin -1 end"},
+      {fader(kOutputGain, 50), -1, UI::kCommandFlag, "begin -1.1 end"},
+      {fader(kOutputGain, 50), 1, UI::kShiftFlag, "begin 8.9 end"},
+  };
+  for (const Turn& turn : turns) {
+    editor.wheel(turn.place, turn.notches, turn.flags);
+    EXPECT_EQ(heard(editor.instance), turn.heard);
+  }
+}
+
+TEST(Controls, EndTheirGestureWhenTheEditorCloses) {
+  TestClock clock;
+  for (const UI::Point& place : {kScratchAmount, fader(kWear, 0)}) {
+    TestEditor editor;
+    ASSERT_TRUE(editor.open());
+    editor.press(place);
+    heard(editor.instance);
+    editor.close();
+    EXPECT_EQ(heard(editor.instance), "end");
+
+    // Another sample rate makes another editor.
+    ASSERT_TRUE(editor.open());
+    editor.press(place);
+    heard(editor.instance);
+    editor.instance.configure(96000);
+    TestInstance::pump(0.05);
+    EXPECT_EQ(heard(editor.instance), "end");
+    editor.release(place);
+    EXPECT_EQ(heard(editor.instance), "");
+  }
+}
+
+TEST(Controls, GoBackToTheirDefaults) {
+  struct Place {
+    const char* parameter;
+    UI::Point point;
+  };
+  const Place places[] = {
+      {"Mechanical Noise", fader(129, 49)},
+      {"Wear", fader(kWear, 49)},
+      {"Electrical Noise", fader(231, 49)},
+      {"Dust Gain", fader(282, 49)},
+      {"Scratch Gain", fader(333, 49)},
+      {"Warp Amount", fader(384, 49)},
+      {"Input Gain", fader(70, 49)},
+      {"Output Gain", fader(kOutputGain, 49)},
+      {"Scratch Amount", kScratchAmount},
+      {"Dust Amount", kDustAmount},
+      {"Year", {71, 81}},
+      {"RPM", {127, 81}},
+      {"Warp Model", {460, 63}},
+      {"Channels", {68, 156}},
+      {"Bypass", {487, 156}},
+  };
+  TestClock clock;
+  TestEditor editor;
+  ASSERT_TRUE(editor.open());
+  const auto infos = editor.parameters();
+  for (const Place& place : places) {
+    SCOPED_TRACE(place.parameter);
+    const uint32_t index = editor.parameter(place.parameter);
+    const float standard = infos[index].defaultValue;
+    const float other = standard == infos[index].maximum ? infos[index].minimum : infos[index].maximum;
+    editor.instance.set(1, index, other);
+    editor.doubleClick(place.point);
+    EXPECT_EQ(editor.instance.get(1, index), standard);
+
+    editor.instance.set(1, index, other);
+    editor.desktop.optionKey = true;
+    editor.click(place.point);
+    editor.desktop.optionKey = false;
+    EXPECT_EQ(editor.instance.get(1, index), standard);
+  }
+}
+
+TEST(Controls, ShowTheirValuesInATip) {
+  TestClock clock;
+  TestEditor editor;
+  ASSERT_TRUE(editor.open());
+  const auto& tip = *static_cast<UI::ToolTip*>(editor.find("ToolTip Window")->getChildren().front());
+  EXPECT_FALSE(tip.isVisible());
+
+  // The noises can be turned off altogether.
+  constexpr int kMechanicalNoise = 129;
+  editor.press(fader(kMechanicalNoise, 0));
+  EXPECT_TRUE(tip.isVisible());
+  EXPECT_EQ(tip.getText(), "-Inf dB");
+  editor.drag(fader(kMechanicalNoise, 1));
+  EXPECT_EQ(tip.getText(), "-29.5 dB");
+  editor.release(fader(kMechanicalNoise, 1));
+  EXPECT_FALSE(tip.isVisible());
+
+  // The wheel leaves it for a second, beside the control.
+  editor.wheel(kDustAmount, 3);
+  EXPECT_EQ(tip.getText(), "30 %");
+  EXPECT_EQ(tip.getRect().right, 292 - 10 - 1);
+  EXPECT_EQ(tip.getRect().bottom, 160 + 21 - 1);
+  editor.wheel(kScratchAmount, 4);
+  EXPECT_EQ(tip.getText(), "4 Scratches");
+  EXPECT_EQ(tip.getRect().left, 343 + 33);
+  editor.advance(900);
+  EXPECT_TRUE(tip.isVisible());
+  editor.advance(200);
+  EXPECT_FALSE(tip.isVisible());
+
+  // The legends around the large knobs say it all.
+  editor.click({65, 91});
+  editor.wheel({71, 81}, 1);
+  EXPECT_FALSE(tip.isVisible());
+}
+
+/// An open editor looks like one that is opened later.
+TEST(Controls, FollowTheHost) {
+  TestClock clock;
+  TestEditor editor;
+  ASSERT_TRUE(editor.open());
+  auto before = editor.picture();
+  const auto infos = editor.parameters();
+  for (uint32_t index = 0; index < infos.size(); ++index) {
+    SCOPED_TRACE(infos[index].name);
+    const bool up = infos[index].defaultValue != infos[index].maximum;
+    editor.instance.set(1, index, up ? infos[index].maximum : infos[index].minimum);
+    TestInstance::pump(0.01);
+    editor.hostWindow->onTimer();
+    const auto after = editor.picture();
+    const std::string name = infos[index].name;
+    const bool isShown = name != "Tarvo: Warp Enable" && name != "Tarvo: Restart Mode";
+    EXPECT_EQ(!TestEditor::difference(*before, *after).isEmpty(), isShown);
+    before = after;
+  }
+  editor.close();
+  ASSERT_TRUE(editor.open());
+  EXPECT_TRUE(TestEditor::difference(*before, *editor.picture()).isEmpty());
+}
+
+TEST(Controls, TakeTheNearestDetent) {
+  TestClock clock;
+  TestEditor editor;
+  editor.set("Dust Amount", 49.4f);
+  ASSERT_TRUE(editor.open());
+  editor.wheel(kDustAmount, 1);
+  EXPECT_EQ(editor.get("Dust Amount"), 50);
+  editor.set("Dust Amount", 49.5f);
+  editor.wheel(kDustAmount, 1);
+  EXPECT_EQ(editor.get("Dust Amount"), 60);
 }

@@ -13,27 +13,14 @@ namespace {
 constexpr int kFrames = 512;
 constexpr int kBlocks = 260;  // three seconds
 
-/// The index of the parameter that a host lists under this name.
-uint32_t hostIndex(TestInstance& instance, const std::string& name) {
-  PluginResultRecord count{};
-  instance.call(kPluginGetAutomatableParamCount, 1, &count);
-  std::vector<PluginAutomatableParamInfo> infos(count.result);
-  PluginAutomatableParamInfoRequest request{count.result, infos.data()};
-  instance.call(kPluginGetAutomatableParamInfo, 1, &request);
-  for (uint32_t index = 0; index < infos.size(); ++index) {
-    if (infos[index].name == "Tarvo: " + name) return index;
-  }
-  throw std::runtime_error("No parameter " + name);
-}
-
 /// A record that is heard in every respect, so that each control has something to change.
-void playOldRecord(TestInstance& instance) {
+void playOldRecord(TestEditor& editor) {
   const std::map<std::string, float> settings = {
       {"Mechanical Noise", 5}, {"Wear", 80},        {"Electrical Noise", 5},
       {"Dust Gain", 10},       {"Dust Amount", 50}, {"Scratch Gain", 20},
       {"Scratch Amount", 50},  {"Warp Amount", 80}, {"Input Gain", 15},
       {"Output Gain", 15},     {"Year", 3},         {"RPM", 0}};
-  for (const auto& [name, value] : settings) instance.set(1, hostIndex(instance, name), value);
+  for (const auto& [name, value] : settings) editor.set(name, value);
 }
 
 /// Two different notes, one in each channel.
@@ -112,18 +99,18 @@ TEST(Faceplate, EveryControlReachesTheHostTheScreenAndTheSound) {
   const auto play = [](const Deed* deed) {
     std::srand(1);  // the same dust on every record
     TestEditor editor;
-    playOldRecord(editor.instance);
+    playOldRecord(editor);
     if (!editor.open()) throw std::runtime_error("The editor didn't open.");
     if (deed) {
       // The first model is chosen already.
       const bool sameModel = deed->parameter == std::string("Warp Model") && deed->value == 0;
-      if (sameModel) editor.instance.set(1, hostIndex(editor.instance, deed->parameter), 2);
+      if (sameModel) editor.set(deed->parameter, 2);
       TestInstance::pump(0.05);
       const auto before = editor.picture();
       editor.instance.notices.clear();
       editor.click(deed->press);
 
-      const uint32_t index = hostIndex(editor.instance, deed->parameter);
+      const uint32_t index = editor.parameter(deed->parameter);
       EXPECT_NEAR(editor.instance.get(1, index), deed->value, 1e-4);
       int open = 0;
       for (const std::string& notice : editor.instance.notices) {

@@ -50,8 +50,12 @@ TEST(LooseFaceplate, HangsFromTheLastRivetFallsAndComesBack) {
   };
   const auto whole = editor.picture();
 
+  // The rivet falls out of sight and leaves a hole.
   editor.click({14, 14});
-  play(3);
+  play(40);
+  const UI::Rect hole = TestEditor::difference(*whole, *editor.picture());
+  EXPECT_FALSE(hole.isEmpty());
+  EXPECT_EQ(UI::Rect::unite(hole, UI::Rect::fromSize(4, 4, 20, 20)), UI::Rect::fromSize(4, 4, 20, 20));
   editor.click({541, 14});
   play(3);
   EXPECT_FALSE(plate.isDetached());
@@ -66,6 +70,22 @@ TEST(LooseFaceplate, HangsFromTheLastRivetFallsAndComesBack) {
   EXPECT_TRUE(plate.isDetached());
   EXPECT_FALSE(plate.isHanging());
   EXPECT_FALSE(TestEditor::difference(*whole, *editor.picture()).isEmpty());
+
+  // Version and label stand on the back of the cabinet.
+  play(60);
+  const auto credits = editor.picture();
+  const auto blackPixels = [&credits](const UI::Rect& area) {
+    int count = 0;
+    for (int y = area.top; y <= area.bottom; ++y) {
+      for (int x = area.left; x <= area.right; ++x)
+        count += credits->getPixels()[y * credits->getStride() + x] == 0xFF000000;
+    }
+    return count;
+  };
+  if (!film) {
+    EXPECT_GT(blackPixels(UI::Rect::fromSize(178, 364, 200, 12)), 50);
+    EXPECT_GT(blackPixels(UI::Rect::fromSize(164, 275, 80, 12)), 50);
+  }
 
   editor.click({201, 295});
   EXPECT_FALSE(plate.isDetached());

@@ -12,21 +12,28 @@ constexpr UI::Point kInput = {24, 187};
 constexpr UI::Point kOutput = {491, 187};
 constexpr UI::Point kDustLamp = {303, 195};
 
-/// Half a second of a tone, with turns of the editor in between.
-void play(TestEditor& editor, float amplitude, float sampleRate = 44100,
-          const std::function<void()>& afterTurn = {}) {
+/// Half a second of a tone, as loud as given in each channel, with turns of the editor in between.
+void playChannels(TestEditor& editor, const std::vector<float>& amplitudes, float sampleRate = 44100,
+                  const std::function<void()>& afterTurn = {}) {
   double phase = 0;
   for (int block = 0; block < 50; ++block) {
-    std::vector<std::vector<float>> channels(2, std::vector<float>(static_cast<size_t>(sampleRate / 100)));
+    std::vector<std::vector<float>> channels(amplitudes.size(),
+                                             std::vector<float>(static_cast<size_t>(sampleRate / 100)));
     for (size_t frame = 0; frame < channels[0].size(); ++frame) {
       phase += 2 * std::numbers::pi * 441 / sampleRate;
-      channels[0][frame] = channels[1][frame] = amplitude * static_cast<float>(std::sin(phase));
+      for (size_t channel = 0; channel < channels.size(); ++channel)
+        channels[channel][frame] = amplitudes[channel] * static_cast<float>(std::sin(phase));
     }
     editor.instance.process(channels, 0, static_cast<uint32_t>(channels[0].size()));
     TestClock::advance(10);
     editor.hostWindow->onTimer();
     if (afterTurn) afterTurn();
   }
+}
+
+void play(TestEditor& editor, float amplitude, float sampleRate = 44100,
+          const std::function<void()>& afterTurn = {}) {
+  playChannels(editor, {amplitude, amplitude}, sampleRate, afterTurn);
 }
 
 bool isBright(const UI::DIBits& picture, const UI::Point& point) {
@@ -92,6 +99,24 @@ TEST(Meters, ShowTheirOwnInstance) {
   loud.close();
   play(quiet, 1.0f);
   expectCells(quiet, 9, 9);
+}
+
+TEST(Meters, ShowEachChannelBeforeAndAfterTheRecord) {
+  TestClock clock;
+  TestEditor editor;
+  editor.set("Output Gain", -10);
+  ASSERT_TRUE(editor.open());
+  playChannels(editor, {1.0f, 0.316f});
+  EXPECT_EQ(litCells(editor, kInput, 0), 9);
+  EXPECT_EQ(litCells(editor, kInput, 1), 5);
+  EXPECT_EQ(litCells(editor, kOutput, 0), 5);
+  EXPECT_EQ(litCells(editor, kOutput, 1), 0);
+
+  constexpr uint32_t kMono = 0;
+  editor.instance.configure(44100, kMono);
+  TestInstance::pump(0.05);
+  playChannels(editor, {1.0f});
+  expectCells(editor, 9, 5);
 }
 
 TEST(IndicatorLight, FlashesWithTheDust) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <stdexcept>
+
 #include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Drawing/DIBits.h"
 #include "Canvas/UI/Drawing/MemoryDrawContext.h"
@@ -11,8 +13,8 @@
 /// it, at points of the faceplate; everything else goes through the plug-in's entry point.
 class TestEditor {
  public:
-  explicit TestEditor(float scale = 1.0f, float sampleRate = 44100)
-      : desktop(installDesktop()), instance(sampleRate) {
+  explicit TestEditor(float scale = 1.0f, float sampleRate = 44100, uint32_t formatCode = 11)
+      : desktop(installDesktop()), instance(sampleRate, 1, formatCode) {
     TestHostWindow::initialScale = scale;
   }
   ~TestEditor() {
@@ -40,6 +42,26 @@ class TestEditor {
   UI::Frame& frame() { return *hostWindow->getFrame(); }
   UI::Window* find(const char* name) { return frame().findWindow(name); }
 
+  /// What a host is told of the parameters, in its order.
+  std::vector<PluginAutomatableParamInfo> parameters() {
+    PluginResultRecord count{};
+    instance.call(kPluginGetAutomatableParamCount, 1, &count);
+    std::vector<PluginAutomatableParamInfo> infos(count.result);
+    PluginAutomatableParamInfoRequest request{count.result, infos.data()};
+    instance.call(kPluginGetAutomatableParamInfo, 1, &request);
+    return infos;
+  }
+  /// The index of the parameter that a host lists under this name.
+  uint32_t parameter(const std::string& name) {
+    const std::vector<PluginAutomatableParamInfo> infos = parameters();
+    for (uint32_t index = 0; index < infos.size(); ++index) {
+      if (infos[index].name == "Tarvo: " + name) return index;
+    }
+    throw std::runtime_error("No parameter " + name);
+  }
+  float get(const std::string& name) { return instance.get(1, parameter(name)); }
+  void set(const std::string& name, float value) { instance.set(1, parameter(name), value); }
+
   // Input -----------------------------------------------------------------------------------------------
 
   bool mouse(unsigned kind, const UI::Point& point, unsigned flags = 0, int delta = 0) {
@@ -48,13 +70,22 @@ class TestEditor {
     return frame().mouseEvent(kind, point, flags, delta);
   }
   void press(const UI::Point& point) { mouse(UI::kLeftMouseDown, point); }
-  void drag(const UI::Point& point) { mouse(UI::kMouseMove, point, UI::kButtonFlag); }
+  void drag(const UI::Point& point, unsigned flags = 0) {
+    mouse(UI::kMouseMove, point, UI::kButtonFlag | flags);
+  }
   void release(const UI::Point& point) { mouse(UI::kLeftMouseUp, point); }
   void click(const UI::Point& point) {
     press(point);
     release(point);
   }
-  void wheel(const UI::Point& point, int notches) { mouse(UI::kMouseWheel, point, 0, notches * 120); }
+  /// The second press of two.
+  void doubleClick(const UI::Point& point) {
+    mouse(UI::kLeftMouseDoubleClick, point);
+    release(point);
+  }
+  void wheel(const UI::Point& point, int notches, unsigned flags = 0) {
+    mouse(UI::kMouseWheel, point, flags, notches * 120);
+  }
   void key(unsigned code, unsigned flags = 0) {
     frame().keyEvent(UI::kKeyPress, code, '\0', flags, false);
     frame().keyEvent(UI::kKeyRelease, code, '\0', flags, false);

@@ -1,0 +1,92 @@
+/// What a host does with an open editor.
+
+#include <gtest/gtest.h>
+
+#include "Canvas/UI/Basics/KeyCodes.h"
+#include "TestEditor.h"
+#include "plugin/Editor/DSPFrame.h"
+
+namespace {
+
+uint32_t callEditor(TestEditor& editor, uint32_t operation, const UI::Rect& rect = {}) {
+  PluginEditorRecord record{};
+  record.operation = operation;
+  record.x = rect.left;
+  record.y = rect.top;
+  record.width = rect.width();
+  record.height = rect.height();
+  return editor.instance.call(kPluginEditor, 1, &record);
+}
+
+}  // namespace
+
+TEST(Hosting, ASecondEditorIsRefused) {
+  TestEditor editor;
+  ASSERT_TRUE(editor.open());
+  UI::Frame* const frame = &editor.frame();
+  EXPECT_FALSE(editor.open());
+  EXPECT_EQ(&editor.frame(), frame);
+}
+
+/// Another sample rate makes other widgets, in the same window, at the same place and with the same values.
+TEST(Hosting, TheWindowOutlivesAnotherSampleRate) {
+  TestEditor editor;
+  ASSERT_TRUE(editor.open());
+  callEditor(editor, kPluginEditorSetOrigin, UI::Rect::fromSize(7, 9, 0, 0));
+  editor.set("Wear", 60);
+  TestHostWindow* const window = editor.hostWindow;
+  const auto before = editor.picture();
+
+  editor.instance.configure(96000);
+  TestInstance::pump(0.05);
+  ASSERT_EQ(TestHostWindow::all(), std::vector{window});
+  EXPECT_EQ(static_cast<UI::DSPFrame&>(editor.frame()).getSampleRate(), 96000);
+  EXPECT_EQ(editor.frame().getOrigin(), (UI::Point{7, 9}));
+  EXPECT_EQ(editor.get("Wear"), 60);
+  EXPECT_TRUE(TestEditor::difference(*before, *editor.picture()).isEmpty());
+}
+
+/// Some hosts catch the input themselves and hand it on.
+TEST(Hosting, InputComesThroughTheEntryPointToo) {
+  TestEditor editor;
+  PluginMouseEventRecord mouse{};
+  mouse.kind = UI::kMouseWheel;
+  mouse.wheelDelta = 120;
+  mouse.useCurrentPosition = 1;
+  mouse.handled = 1;
+  editor.instance.call(kPluginEditorMouseEvent, 1, &mouse);
+  EXPECT_EQ(mouse.handled, 0u) << "no editor is open";
+
+  ASSERT_TRUE(editor.open());
+  const UI::Point origin = editor.hostWindow->getScreenPosition();
+  editor.desktop.mouse = {origin.x + 201, origin.y + 295};
+  editor.instance.call(kPluginEditorMouseEvent, 1, &mouse);
+  EXPECT_EQ(mouse.handled, 1u);
+  EXPECT_EQ(editor.get("Wear"), 1);
+  mouse.useCurrentPosition = 0;
+  mouse.x = 464;
+  mouse.y = 295;
+  mouse.wheelDelta = static_cast<uint32_t>(-240);
+  editor.instance.call(kPluginEditorMouseEvent, 1, &mouse);
+  EXPECT_EQ(editor.get("Output Gain"), -2);
+
+  PluginKeyEventRecord key{};
+  key.kind = UI::kKeyPress;
+  for (const unsigned code : {UI::kKeyTab, UI::kKeyHome}) {
+    key.keyCode = code;
+    editor.instance.call(kPluginEditorKeyEvent, 1, &key);
+    EXPECT_EQ(key.handled, 1u);
+  }
+  EXPECT_EQ(editor.get("Mechanical Noise"),
+            editor.parameters()[editor.parameter("Mechanical Noise")].maximum);
+}
+
+/// Where sound is processed offline, no turntable can be stopped by hand.
+TEST(Hosting, OnlyRealTimeFormatsCanSpinDown) {
+  for (const auto& [format, enabled] : {std::pair{4u, false}, {7u, false}, {11u, true}}) {
+    TestEditor editor(1, 44100, format);
+    ASSERT_TRUE(editor.open());
+    for (const char* name : {"SpinDown Button", "SpinDown Indicator"})
+      EXPECT_EQ(editor.find(name)->isEnabled(), enabled) << name << " in format " << format;
+  }
+}
