@@ -119,8 +119,8 @@ MultiText* ParamPanel::addText(Window* row, const char* name, const String& text
 
 SimpleComboBox* ParamPanel::addCategoryBox(Window* row) {
   const unsigned index = static_cast<unsigned>(m_rows.size()) - 1;
-  auto* const box =
-      new SimpleComboBox(getFrame(), row, String("Param %1 Preset Category ComboBox").Arg(index), "");
+  auto* const box = new SimpleComboBox(
+      getFrame(), row, String("Param %1 Preset Category ComboBox").Arg(index), "", ComboBox::kOwnPopup);
   box->setPopup(new SimpleComboBoxPopup(box->getPopupHostWindow(), box));
   box->setItems(m_categories);
   box->moveAnchored(570, 0, 0);
@@ -348,7 +348,7 @@ void ParamPanel::updateRow(unsigned index) {
     const bool otherSerialization = serialization != row.definedSerialization;
     const bool otherName = !(name == row.definedName);
     const bool otherOrder = !(order == row.definedOrder);
-    setColor(row.serialization, otherSerialization ? kChanged : kGrey);
+    row.serialization->setColorFillOff(otherSerialization ? kChanged : kGrey);
     setColor(row.name, otherName ? kChanged : kBlack);
     setColor(row.order, otherOrder ? kChanged : kBlack);
 

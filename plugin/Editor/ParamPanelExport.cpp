@@ -22,8 +22,9 @@ String askForFile(const String& folder, void* parentView) {
   const String chosen =
       Native::showFileDialog(Util::Path::WithTrailingSeparator(folder), "", pattern, pattern, 0,
                              "Select an output file", parentView, nullptr, nullptr, nullptr);
+  if (chosen.IsEmpty()) return chosen;  // as a path that would be the root folder
   const String path = Util::Path::ToNative(chosen);
-  if (path.IsEmpty() || path.EndsWith(kExtension)) return chosen;
+  if (path.EndsWith(kExtension)) return chosen;
 
   // The panel has asked about the name without the extension.
   const String complete = Util::Path::ExpandHome(path + kExtension);

@@ -61,11 +61,13 @@ TEST(EditorLife, LeavesNothingBehindWhenItIsOpenedAgainAndAgain) {
   };
 
   openOften(30);
-  const long memory = status("VmRSS");
+  [[maybe_unused]] const long memory = status("VmRSS");
   const long threads = status("Threads");
   const size_t windows = countWindows(server, server.root());
   openOften(170);
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)  // they keep what was freed
   EXPECT_LT(status("VmRSS"), memory + 4000);
+#endif
   EXPECT_EQ(status("Threads"), threads);
   EXPECT_EQ(countWindows(server, server.root()), windows);
   EXPECT_TRUE(player.isPlaying());

@@ -295,6 +295,7 @@ TEST(Controls, FollowTheHost) {
     const std::string name = infos[index].name;
     const bool isShown = name != "Tarvo: Warp Enable" && name != "Tarvo: Restart Mode";
     EXPECT_EQ(!TestEditor::difference(*before, *after).isEmpty(), isShown);
+    EXPECT_EQ(heard(editor.instance), "") << "the host knows";
     before = after;
   }
   editor.close();

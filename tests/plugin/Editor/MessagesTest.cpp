@@ -40,6 +40,7 @@ TEST(Messages, TellOfAnOverriddenResourceFolderOnce) {
   const std::string path = folder / "100%1";
   TestEditor editor;
   const Reader reader(editor);
+  UI::diagnosticSink = nullptr;  // the folder has no layouts
   editor.instance.plugin().SetResourceOverridePath(path.c_str());
   ASSERT_TRUE(editor.open());
   EXPECT_EQ(

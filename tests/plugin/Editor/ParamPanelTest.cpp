@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "Canvas/UI/Widgets/ListBox.h"
 #include "Canvas/UI/Widgets/MultiText.h"
 #include "Canvas/UI/Widgets/SimplePushButton.h"
@@ -94,6 +96,7 @@ TEST_F(ParamPanelTest, OnlyWhatIsSavedWithTheProjectCanBeAutomated) {
   EXPECT_EQ(list().getItemCount(), 17u);
   EXPECT_FALSE(name(last).isVisible());
   EXPECT_EQ(differences(), "1 difference");
+  EXPECT_EQ(serialization(last).GetProperty<uint32_t>("Color Fill Off"), 0xFF40FF40);
 
   serialization(last).rightClickedSignal();
   EXPECT_EQ(list().getItemCount(), 18u);
@@ -125,4 +128,15 @@ TEST_F(ParamPanelTest, ExportsWhatTheNextBuildReads) {
     --names[row.hostName.CStr()];
   for (const auto& [name, difference] : names) EXPECT_EQ(difference, 0) << name;
   EXPECT_EQ(std::count(text.begin(), text.end(), '\t') % 6, 0);
+
+  // Neither calling it off nor refusing to replace the file writes anything.
+  serialization(0).clickedSignal();
+  m_editor.screen.press(Platform::kKeyEscape);
+  m_panel->exportToFile();
+  EXPECT_FALSE(std::filesystem::exists("/.paramsettings"));
+  m_editor.screen.type(folder / "table");
+  for (const char32_t key : {Platform::kKeyReturn, Platform::kKeyReturn, Platform::kKeyEscape})
+    m_editor.screen.press(key);
+  m_panel->exportToFile();
+  EXPECT_EQ(folder.read("table.paramsettings"), text);
 }

@@ -1,7 +1,10 @@
 #pragma once
 
+#include <gtest/gtest.h>
+
 #include <stdexcept>
 
+#include "Canvas/UI/Basics/DiagnosticHooks.h"
 #include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Drawing/DIBits.h"
 #include "Canvas/UI/Drawing/MemoryDrawContext.h"
@@ -16,6 +19,8 @@ class TestEditor {
   explicit TestEditor(float scale = 1.0f, float sampleRate = 44100, uint32_t formatCode = 11)
       : desktop(installDesktop()), instance(sampleRate, 1, formatCode) {
     TestHostWindow::initialScale = scale;
+    // What a developer would be told is a mistake of this editor.
+    UI::diagnosticSink = [](const String& message) { ADD_FAILURE() << message.CStr(); };
   }
   ~TestEditor() {
     if (hostWindow) close();
