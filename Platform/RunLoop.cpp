@@ -198,7 +198,7 @@ void RunLoop::fire(TimerId id, const std::shared_ptr<Timer>& timer) {
     if (timer->interval == milliseconds(0)) {
       m_timers.erase(id);
     } else {
-      timer->due += timer->interval * ((now - timer->due) / timer->interval + 1);
+      timer->due = now + timer->interval;
     }
     timer->running = true;
   }

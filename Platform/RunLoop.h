@@ -36,8 +36,9 @@ class RunLoop {
   /// False until a thread has pumped: then nothing of the loop has ever run.
   bool hasPumped() const { return m_pumped; }
 
-  /// Calls `callback` at the next turn and then every `interval`; with an interval of 0 only once. Firings
-  /// that are late don't pile up, and a timer doesn't fire again while its callback still runs.
+  /// Calls `callback` at the next turn and then every `interval`; with an interval of 0 only once. Two firings
+  /// are never closer than that, so whoever compares times in the callback misses none. A timer doesn't fire
+  /// again while its callback still runs.
   TimerId addTimer(std::chrono::milliseconds interval, Callback callback);
   /// Calls `callback` once, `delay` from now. `removeTimer` calls it off.
   TimerId runAfter(std::chrono::milliseconds delay, Callback callback);

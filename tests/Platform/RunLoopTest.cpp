@@ -34,6 +34,17 @@ TEST(RunLoopTest, FiresTimersAtOnceAndThenWithoutPilingUp) {
   EXPECT_EQ(count, 4);
 }
 
+/// Meters and animations that ask how long ago the last firing was would skip every other one.
+TEST(RunLoopTest, NeverFiresEarlyAfterALateFiring) {
+  std::vector<RunLoop::Clock::time_point> times;
+  const auto timer = loop.addTimer(milliseconds(40), [&] { times.push_back(RunLoop::Clock::now()); });
+  loop.runFor(0);
+  std::this_thread::sleep_for(milliseconds(70));
+  ASSERT_TRUE(loop.runUntil([&] { return times.size() == 3; }));
+  loop.removeTimer(timer);
+  EXPECT_GT(times[2] - times[1], milliseconds(35));
+}
+
 TEST(RunLoopTest, FiresOnce) {
   std::string log;
   loop.runAfter(milliseconds(60), [&] { log += "late "; });
