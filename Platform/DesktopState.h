@@ -58,6 +58,7 @@ struct ViewState : SurfaceClient, std::enable_shared_from_this<ViewState> {
   bool hasFocus = false;
   /// False for what only lies over a view that has the keyboard.
   bool takesFocusOnPress = true;
+  bool passesMouseOn = false;
   bool isApplyingSize = false;
   std::vector<std::string> dragTypes;
   std::vector<PixelRect> dirty;

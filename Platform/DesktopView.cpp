@@ -270,7 +270,8 @@ DesktopView* DesktopView::find(const void* view) {
 DesktopView* DesktopView::findUnderScreenPoint(Point corner) {
   int x, y;
   PointSpace::screen().cornerToPixel(corner, x, y);
-  const auto state = ViewState::ofSurface(DisplayBackend::current().surfaceAt(x, y));
+  auto state = ViewState::ofSurface(DisplayBackend::current().surfaceAt(x, y));
+  while (state && state->passesMouseOn) state = ViewState::ofSurface(state->parent);
   return state ? state->view : nullptr;
 }
 
@@ -434,6 +435,12 @@ void DesktopView::takeFocus() {
 bool DesktopView::hasFocus() const {
   const auto window = m_state->contentOf.lock();
   return m_state->surface && (m_state->hasFocus || (window && window->isPopup() && window->isKey));
+}
+
+void DesktopView::passMouseOn() {
+  if (!m_state->ownSurface) return;
+  m_state->passesMouseOn = true;
+  m_state->ownSurface->passMouseOn();
 }
 
 void DesktopView::sendKey(const DesktopEvent& event) {

@@ -120,6 +120,8 @@ class DesktopView {
   /// Takes the keyboard. A press on the view does that by itself.
   void takeFocus();
   bool hasFocus() const;
+  /// What the user does with the mouse here goes to the view around it from now on.
+  void passMouseOn();
   /// Hands it a key that another window has got. What it doesn't want goes on as always.
   void sendKey(const DesktopEvent& event);
   /// Which types of drags are told to the delegate: those of Pasteboard, or "*" for all.

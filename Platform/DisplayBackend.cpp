@@ -85,6 +85,8 @@ void connect(std::shared_ptr<DisplayBackend> backend, User user) {
 DisplayBackend& DisplayBackend::current() {
   Connection& now = connection();
   if (now.backend && now.backend->isAlive()) return *now.backend;
+  // It died since the last turn, and its surfaces don't know yet. Who asks here may be in the middle of one.
+  if (now.backend) RunLoop::main().runAfter({}, [dead = now.backend] { dead->shutDown(); });
   if (auto display = X11Backend::connect()) {
     connect(std::move(display), User::Present);
   } else {

@@ -14,6 +14,7 @@ namespace Platform {
 
 class DragSession;
 struct DragSource;
+class X11Connection;
 
 // What a display must offer so that the rest of the desktop (DesktopView, DesktopWindow, menus, panels)
 // stands on it. Those who use the desktop need none of this. Everything here counts pixels, from the upper
@@ -130,6 +131,8 @@ class Surface {
   virtual void fill(uint32_t colour, const std::vector<PixelRect>& parts) = 0;
 
   virtual void setCursor(const DesktopCursor& cursor) = 0;
+  /// The mouse, and the choice of its cursor, are from now on the business of the surface around this one.
+  virtual void passMouseOn() = 0;
   /// `time` is that of the event which asks for it, 0 without one.
   virtual void takeFocus(uint32_t time) = 0;
   /// Gives the keyboard back to who had it before, if it is still here.
@@ -224,6 +227,9 @@ class DisplayBackend {
   /// Runs until the button is released; the operation that happened.
   virtual unsigned runDrag(Surface& from, const DragSource& source) = 0;
   virtual void beep() = 0;
+
+  /// For who draws on an X server by other means; null when this isn't one.
+  virtual std::shared_ptr<X11Connection> x11Connection() const { return nullptr; }
 };
 
 /// True when this process may open windows: there is a display, and it lets the user in. May be used on any

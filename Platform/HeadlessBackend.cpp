@@ -71,6 +71,9 @@ class HeadlessSurface : public Surface {
     }
   }
 
+  void passMouseOn() override {
+    if (HeadlessWindow* window = find()) window->passesMouseOn = true;
+  }
   void setCursor(const DesktopCursor& cursor) override {
     if (HeadlessWindow* window = find()) window->cursor = std::make_shared<const DesktopCursor>(cursor);
   }

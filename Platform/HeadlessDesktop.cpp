@@ -75,7 +75,7 @@ PixelRect HeadlessDesktop::place(const HeadlessWindow& window) const {
 HeadlessWindow* HeadlessDesktop::at(int px, int py, uint32_t parent) const {
   for (auto window = windows.rbegin(); window != windows.rend(); ++window) {
     const HeadlessWindow& candidate = **window;
-    if (candidate.parent == parent && candidate.isShown && !candidate.isMinimized &&
+    if (candidate.parent == parent && candidate.isShown && !candidate.isMinimized && !candidate.passesMouseOn &&
         place(candidate).contains(px, py)) {
       return window->get();
     }

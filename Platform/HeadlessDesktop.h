@@ -52,6 +52,7 @@ struct HeadlessWindow {
   bool isMinimized = false;
   bool isFullScreen = false;
   bool acceptsDrags = false;
+  bool passesMouseOn = false;
   int level = 0;
   unsigned style = 0;
   std::shared_ptr<const DesktopCursor> cursor;

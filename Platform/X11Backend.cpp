@@ -223,4 +223,8 @@ void X11Backend::beep() {
   flush();
 }
 
+std::shared_ptr<X11Connection> X11Backend::x11Connection() const {
+  return m_state->display->connection;
+}
+
 }  // namespace Platform

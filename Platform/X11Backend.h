@@ -39,6 +39,7 @@ class X11Backend : public DisplayBackend {
   Pasteboard& pasteboard() override;
   unsigned runDrag(Surface& from, const DragSource& source) override;
   void beep() override;
+  std::shared_ptr<X11Connection> x11Connection() const override;
 
  private:
   struct State;

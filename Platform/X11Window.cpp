@@ -13,11 +13,12 @@ namespace {
 
 using Kind = DesktopEvent::Kind;
 
-constexpr uint32_t kEvents = XCB_EVENT_MASK_EXPOSURE | XCB_EVENT_MASK_STRUCTURE_NOTIFY |
-                             XCB_EVENT_MASK_BUTTON_PRESS | XCB_EVENT_MASK_BUTTON_RELEASE |
-                             XCB_EVENT_MASK_POINTER_MOTION | XCB_EVENT_MASK_ENTER_WINDOW |
-                             XCB_EVENT_MASK_LEAVE_WINDOW | XCB_EVENT_MASK_FOCUS_CHANGE |
-                             XCB_EVENT_MASK_PROPERTY_CHANGE | XCB_EVENT_MASK_VISIBILITY_CHANGE;
+constexpr uint32_t kMouseEvents = XCB_EVENT_MASK_BUTTON_PRESS | XCB_EVENT_MASK_BUTTON_RELEASE |
+                                  XCB_EVENT_MASK_POINTER_MOTION | XCB_EVENT_MASK_ENTER_WINDOW |
+                                  XCB_EVENT_MASK_LEAVE_WINDOW;
+constexpr uint32_t kEvents = XCB_EVENT_MASK_EXPOSURE | XCB_EVENT_MASK_STRUCTURE_NOTIFY | kMouseEvents |
+                             XCB_EVENT_MASK_FOCUS_CHANGE | XCB_EVENT_MASK_PROPERTY_CHANGE |
+                             XCB_EVENT_MASK_VISIBILITY_CHANGE;
 constexpr uint32_t kKeyEvents = XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE;
 
 /// Of the protocol between programs.
@@ -245,13 +246,22 @@ void X11Window::setCursor(const DesktopCursor& cursor) {
   xcb_change_window_attributes(server(), m_id, XCB_CW_CURSOR, &native);
 }
 
+void X11Window::passMouseOn() {
+  if (!m_id) return;
+  m_passesMouseOn = true;
+  selectEvents(m_hasFocus);
+  constexpr uint32_t kThatOfTheParent = XCB_NONE;
+  xcb_change_window_attributes(server(), m_id, XCB_CW_CURSOR, &kThatOfTheParent);
+}
+
 // Keyboard and focus --------------------------------------------------------------------------------------
 
 /// The server sends a key to the window under the pointer when that lies inside the one with the focus. So an
 /// embedded window asks for keys only while it has the focus, or the resting mouse would take the host's
 /// shortcuts.
 void X11Window::selectEvents(bool withKeys) {
-  const uint32_t events = kEvents | (withKeys || !isEmbedded() ? kKeyEvents : 0);
+  const uint32_t events =
+      (m_passesMouseOn ? kEvents & ~kMouseEvents : kEvents) | (withKeys || !isEmbedded() ? kKeyEvents : 0);
   xcb_change_window_attributes(server(), m_id, XCB_CW_EVENT_MASK, &events);
 }
 

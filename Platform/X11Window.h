@@ -42,6 +42,7 @@ class X11Window : public Surface {
   void put(const PixelBuffer& picture, const std::vector<PixelRect>& parts) override;
   void fill(uint32_t colour, const std::vector<PixelRect>& parts) override;
   void setCursor(const DesktopCursor& cursor) override;
+  void passMouseOn() override;
   void takeFocus(uint32_t time) override;
   void returnFocus() override;
   bool grabInput() override;
@@ -99,6 +100,7 @@ class X11Window : public Surface {
   uint16_t m_lastPlacing = 0;
   bool m_isPlaceChanged = false;
   bool m_isShown = false;
+  bool m_passesMouseOn = false;
   bool m_isPopup = false;
   int m_raises = 0;
   bool m_hasFocus = false;
