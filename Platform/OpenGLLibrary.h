@@ -13,8 +13,6 @@ struct OpenGLLibrary {
 
   enum : Enum { kOpenGLApi = 0x30A2, kPlatformXcb = 0x31DC };
   enum Attribute : int32_t {
-    kBufferSize = 0x3020,
-    kAlphaSize = 0x3021,
     kDepthSize = 0x3025,
     kNativeVisualId = 0x302E,
     kSamples = 0x3031,
@@ -25,7 +23,6 @@ struct OpenGLLibrary {
     kRenderableType = 0x3040,
     kOpenGLBit = 0x0008,
     kExtensions = 0x3055,
-    kPlatformXcbScreen = 0x31DE,
   };
 
   /// Null when the machine has none that can draw into windows of an XCB connection.

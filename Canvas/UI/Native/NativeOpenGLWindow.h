@@ -8,9 +8,6 @@
 
 namespace UI {
 
-namespace Native {
-class HostWindow;
-}
 class NativeOpenGLWindow;
 
 /// The native side of a `NativeOpenGLWindow`, which hears from it what is to be done.
