@@ -236,6 +236,7 @@ std::unique_ptr<DesktopView> DesktopView::embed(void* parent, const Rect& frame,
   state->invalidate(state->area());
   std::unique_ptr<DesktopView> view(new DesktopView(state));
   state->surface->show();
+  EventQueue::main().checkPointerOf(state);
   return view;
 }
 

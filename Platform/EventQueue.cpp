@@ -302,6 +302,11 @@ void EventQueue::releaseKeys(ViewState& view) {
   }
 }
 
+void EventQueue::checkPointerOf(const std::shared_ptr<ViewState>& newView) {
+  m_underPointer = newView;
+  checkPointer();
+}
+
 void EventQueue::checkPointer() {
   const auto pointer = DisplayBackend::current().pointer();
   const auto before = m_underPointer.lock();

@@ -38,6 +38,8 @@ class EventQueue {
 
   /// Tells views when the pointer has come or gone without an event of its own, as when a menu closes.
   void checkPointer();
+  /// A new view takes the pointer to be inside; tells it when that is wrong.
+  void checkPointerOf(const std::shared_ptr<ViewState>& newView);
   /// The keyboard has gone elsewhere: the releases of held keys won't come.
   void releaseKeys(ViewState& view);
 

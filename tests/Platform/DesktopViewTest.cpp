@@ -76,7 +76,8 @@ TEST_F(Embedded, KeepsAHeldMouseAndTakesWaitingMovesTogether) {
   desktop.releaseMouse();
   desktop.settle();
   EXPECT_THAT(delegate.take(true),
-              ElementsAre("enter 10,69", "cursor 10,69", "move 10,69", "down left x1 10,69", "exit 10,129",
+              ElementsAre("exit -200,179",  // it was outside when the view appeared
+                          "enter 10,69", "cursor 10,69", "move 10,69", "down left x1 10,69", "exit 10,129",
                           "move drag 1000,129", "up left x1 1000,129"));
 }
 

@@ -128,8 +128,12 @@ void Frame::setViewRect(const Rect& rect) {
 }
 
 void Frame::setOrigin(const Point& origin) {
+  if (origin == m_origin) return;
   m_origin = origin;
   if (m_context) m_context->setViewOffset(m_origin);
+  // The whole view, also what the picture has left.
+  if (m_hostWindow && m_nativeView)
+    m_hostWindow->invalidateRect(Rect::fromSize(-origin.x, -origin.y, m_width, m_height));
 }
 
 float Frame::getScaleFactor() const {

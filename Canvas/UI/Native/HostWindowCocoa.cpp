@@ -397,8 +397,10 @@ checked_value<float> HostWindowCocoa::getRefreshRate() {
 void HostWindowCocoa::invalidateRect(const Rect& rect) {
   if (!nativeView) return;
   DesktopView& view = m_frameView->getDesktopView();
-  view.setNeedsDisplay({static_cast<double>(rect.left), view.bounds().height - rect.bottom - 1,
-                        static_cast<double>(rect.width()), static_cast<double>(rect.height())});
+  const Point origin = frame ? frame->getOrigin() : Point{0, 0};
+  view.setNeedsDisplay({static_cast<double>(rect.left) + origin.x,
+                        view.bounds().height - rect.bottom - origin.y - 1, static_cast<double>(rect.width()),
+                        static_cast<double>(rect.height())});
 }
 
 // Input -----------------------------------------------------------------------------------------------------

@@ -30,6 +30,20 @@ double limit(double size, const checked_value<int>& minimum, const checked_value
   return std::min<double>(maximum.value_or(static_cast<int>(atLeast)), atLeast);
 }
 
+/// `image` moved by (x, y) pixels, in a picture of its own size; `background` where it has left.
+std::vector<uint32_t> moved(const BorrowedImage& image, int x, int y, uint32_t background) {
+  std::vector<uint32_t> pixels(static_cast<size_t>(image.width) * image.height, background);
+  const int left = std::max(0, x);
+  const int right = std::min(image.width, image.width + x);
+  if (left >= right) return pixels;
+  for (int row = std::max(0, y); row < std::min(image.height, image.height + y); ++row) {
+    const uint32_t* const source = image.pixels + static_cast<ptrdiff_t>(row - y) * image.stride - x;
+    std::copy(source + left, source + right,
+              pixels.begin() + static_cast<ptrdiff_t>(row) * image.width + left);
+  }
+  return pixels;
+}
+
 }  // namespace
 
 void QBFrameView::draw(DesktopView& view, const std::vector<Platform::Rect>&) {
@@ -50,7 +64,13 @@ void QBFrameView::showBitmap(Frame& frame) {
   const double scale = m_view->backingScale();
   if (image.width < bounds.width * scale || image.height < bounds.height * scale)
     m_view->fill(backgroundColor(&frame));
-  if (image.pixels) m_view->showPixels({image.pixels, image.width, image.height, image.stride});
+  if (!image.pixels) return;
+  const Point origin = frame.getOrigin();
+  if (origin == Point{0, 0})
+    return m_view->showPixels({image.pixels, image.width, image.height, image.stride});
+  const std::vector<uint32_t> pixels = moved(image, static_cast<int>(origin.x * scale),
+                                             static_cast<int>(origin.y * scale), backgroundColor(&frame));
+  m_view->showPixels({pixels.data(), image.width, image.height, image.width});
 }
 
 void QBFrameView::updateDisplayID() {

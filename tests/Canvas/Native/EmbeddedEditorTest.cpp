@@ -63,6 +63,40 @@ TEST(EmbeddedEditor, PaintsOnlyWhatChanges) {
   expectSamePicture(editor, 20, 10);
 }
 
+TEST(EmbeddedEditor, MovesThePictureWithItsOrigin) {
+  for (const int scale : {1, 2}) {
+    EmbeddedEditor editor({.screens = {}, .backingScale = double(scale)});
+    editor.frame->setBackgroundColor(0x0000FFu);
+    auto* const window = new ColourWindow(editor.frame, Rect::fromSize(0, 0, 10, 10), 0xFF0000);
+    editor.desktop.settle();
+    editor.frame->setOrigin({16, 20});
+    editor.desktop.settle();
+    const auto at = [&](int x, int y) {
+      return editor.desktop.pictureOf(editor.host).at((20 + x) * scale, (10 + y) * scale);
+    };
+    EXPECT_EQ(at(5, 5), 0xFF0000FF);
+    EXPECT_EQ(at(16, 20), 0xFFFF0000);
+    EXPECT_EQ(at(25, 29), 0xFFFF0000);
+    EXPECT_EQ(at(26, 30), 0xFF0000FF);
+    window->colour = 0x00FF00;
+    window->invalidate();
+    editor.desktop.settle();
+    EXPECT_EQ(at(25, 29), 0xFF00FF00);
+  }
+}
+
+TEST(EmbeddedEditor, KnowsFromTheStartWhetherTheMouseIsInside) {
+  for (const bool isInside : {false, true}) {
+    EmbeddedEditor editor;
+    editor.hostWindow.reset();
+    editor.desktop.moveMouse(isInside ? 225 : 5, isInside ? 116 : 5);
+    editor.desktop.settle();
+    editor.open();
+    editor.desktop.settle();
+    EXPECT_EQ(editor.hostWindow->isMouseInside(), isInside);
+  }
+}
+
 /// Until the widgets are there the background is all there is, without its alpha.
 TEST(EmbeddedEditor, ShowsTheBackgroundBeforeItIsReady) {
   EmbeddedEditor editor;
