@@ -1,0 +1,106 @@
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "Canvas/UI/Basics/KeyCodes.h"
+#include "Canvas/UI/Core/WindowFactory.h"
+#include "Canvas/UI/DefaultWidgets.h"
+#include "Canvas/UI/Drawing/PNGCodec.h"
+#include "Canvas/UI/Widgets/ComboBox.h"
+#include "Canvas/UI/Widgets/PushButton.h"
+#include "qBBase/Util/ResourceManager.h"
+#include "tests/Canvas/Core/TestCanvas.h"
+
+namespace {
+
+/// Every type that layout files can name, on a canvas with the product's pictures.
+class RegisteredTypes : public testing::Test {
+ protected:
+  static std::unique_ptr<TestCanvas> makeCanvas(float scale) {
+    ResourceManager::Instance().Load(TARVO_BUILD_DIR "/Tarvo.bundle");
+    UI::installDefaultWidgets();
+    auto ui = std::make_unique<TestCanvas>(UI::Size{640, 560}, scale);
+    ui->frame.setBackgroundColor(0xFF363C48);
+    ui->frame.standardColors()[UI::Frame::kWindowColor] = 0xFFFFFFFF;
+    ui->canvas.getWindowFactory().registerBuiltInTypes();
+    return ui;
+  }
+  static std::vector<String> typeNames(TestCanvas& ui) {
+    const auto& names = ui.canvas.getWindowFactory().getTypeNames();
+    return {names.begin(), names.end()};
+  }
+  static UI::Window* make(TestCanvas& ui, const String& type, const UI::Point& place) {
+    UI::Window* const window = ui.canvas.getWindowFactory().create(type, &ui.frame, nullptr, type);
+    const auto orUsual = [](unsigned size, unsigned usual) { return size > 1 ? size : usual; };
+    window->setRect(place.x, place.y, orUsual(window->getWidth(), 90), orUsual(window->getHeight(), 20));
+    if (auto* const button = dynamic_cast<UI::PushButton*>(window)) button->setCaptionText("Caption");
+    if (auto* const box = dynamic_cast<UI::ComboBox*>(window)) {
+      box->setItems({"Walnut", "Maple"});
+      box->setSelectedIndex(0u);
+    }
+    return window;
+  }
+
+  /// Everything that a user can do to it.
+  static void operate(TestCanvas& ui, const UI::Point& point) {
+    ui.move(point);
+    ui.click(point);
+    ui.click(point, UI::kShiftFlag);
+    ui.press(point);
+    ui.move({point.x + 30, point.y}, UI::kButtonFlag);
+    ui.release({point.x + 300, point.y + 300});
+    ui.wheel(point, 1);
+    ui.wheel(point, -3);
+    for (unsigned key : {UI::kKeyEnter, UI::kKeyReturn, UI::kKeyUp, UI::kKeyPageDown, UI::kKeyHome, UI::kKeyA,
+                         UI::kKeyEscape})
+      ui.key(key);
+    ui.advance(1000);
+    ui.paint();
+  }
+};
+
+}  // namespace
+
+TEST_F(RegisteredTypes, CanBeOperatedAtAnySizeAndDestroyed) {
+  const auto ui = makeCanvas(1);
+  for (const String& type : typeNames(*ui)) {
+    SCOPED_TRACE(type.CStr());
+    for (const UI::Size& size : {UI::Size{90, 20}, UI::Size{1, 1}, UI::Size{0, 0}, UI::Size{3, 200}}) {
+      UI::Window* const window = make(*ui, type, {10, 10});
+      window->setRect(10, 10, static_cast<unsigned>(size.width), static_cast<unsigned>(size.height));
+      operate(*ui, {10, 10});
+      window->setEnabled(false);
+      const auto before = ui->paint().getPixels()[20 * ui->paint().getStride() + 20];
+      operate(*ui, {10, 10});
+      EXPECT_EQ(ui->paint().getPixels()[20 * ui->paint().getStride() + 20], before);
+      delete window;
+    }
+  }
+  // Nothing of them stays behind.
+  ui->paint();
+  EXPECT_EQ(ui->pixel({20, 20}), 0xFF363C48);
+}
+
+/// With TARVO_SHEETS set to a folder it draws all types there: normal, disabled, under the mouse and pressed.
+TEST_F(RegisteredTypes, DrawTheirStates) {
+  const char* const folder = std::getenv("TARVO_SHEETS");
+  for (float scale : {1.0f, 2.0f}) {
+    const auto ui = makeCanvas(scale);
+    int y = 10;
+    for (const String& type : typeNames(*ui)) {
+      for (int state = 0; state < 4; ++state) {
+        const UI::Point place{160 + state * 120, y};
+        UI::Window* const window = make(*ui, type, place);
+        if (state == 1) window->setEnabled(false);
+        if (state == 2) ui->move({place.x + 8, place.y + 8});
+        if (state == 3) ui->press({place.x + 8, place.y + 8});
+      }
+      y += 32;
+    }
+    ui->paint();
+    if (!folder) continue;
+    const auto picture = static_cast<UI::MemoryDrawContext*>(ui->frame.getDrawContext())->copyToDIBits();
+    UI::PNG::saveDIBits(picture, String("%1/types%2.png").Arg(folder).Arg(static_cast<int>(scale)), {},
+                        nullptr, false);
+  }
+}
