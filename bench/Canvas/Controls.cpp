@@ -1,0 +1,53 @@
+// What a layout full of controls costs: a hundred of all kinds that layouts can name.
+#include <benchmark/benchmark.h>
+
+#include "Canvas/UI/Core/WindowFactory.h"
+#include "Canvas/UI/DefaultWidgets.h"
+#include "tests/Canvas/Core/TestCanvas.h"
+
+namespace {
+
+constexpr int kCount = 100;
+
+void createControls(TestCanvas& ui) {
+  WindowFactory& factory = ui.canvas.getWindowFactory();
+  const auto names = factory.getTypeNames();
+  auto name = names.begin();
+  for (int index = 0; index < kCount; ++index) {
+    UI::Window* const window = factory.create(*name, &ui.frame, nullptr, String::Number(index));
+    window->setRect(100 * (index % 10), 30 * (index / 10), 90, 20);
+    if (++name == names.end()) name = names.begin();
+  }
+}
+
+void createAHundred(benchmark::State& state) {
+  UI::installDefaultWidgets();
+  for (auto _ : state) {
+    state.PauseTiming();
+    auto ui = std::make_unique<TestCanvas>(UI::Size{1000, 300});
+    ui->canvas.getWindowFactory().registerBuiltInTypes();
+    state.ResumeTiming();
+    createControls(*ui);
+    state.PauseTiming();
+    ui.reset();
+    state.ResumeTiming();
+  }
+}
+
+void drawAHundred(benchmark::State& state) {
+  UI::installDefaultWidgets();
+  TestCanvas ui({1000, 300}, static_cast<float>(state.range(0)));
+  ui.canvas.getWindowFactory().registerBuiltInTypes();
+  createControls(ui);
+  for (auto _ : state) {
+    ui.frame.invalidateRect(ui.frame.getViewRect(), false);
+    ui.paint();
+  }
+}
+
+BENCHMARK(createAHundred)->Unit(benchmark::kMillisecond);
+BENCHMARK(drawAHundred)->Arg(1)->Arg(2)->Unit(benchmark::kMillisecond);
+
+}  // namespace
+
+BENCHMARK_MAIN();
