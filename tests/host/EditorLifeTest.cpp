@@ -3,11 +3,13 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cmath>
 #include <fstream>
 #include <string>
 
+#include "Platform/HeadlessBackend.h"
 #include "host/EditorHost.h"
 #include "host/Player.h"
 #include "tests/Platform/X11Server.h"
@@ -83,4 +85,65 @@ TEST(EditorLife, EndsWithTheDisplay) {
   EXPECT_TRUE(X11Server::until([&] { return !editor.isOpen(); }));
   plugin.runMainLoop(0.1);
   EXPECT_TRUE(player.isPlaying());
+}
+
+TEST(EditorOnX11, LooksAsInMemory) {
+  X11Server server;
+  BundleClient plugin(TARVO_BUILD_DIR "/Tarvo.bundle", 44100, 2, false);
+  std::vector<uint32_t> shown;
+  {
+    const EditorHost editor(plugin);
+    X11Server::settle();
+    shown = server.picture(editor.number(), 555, 385);
+  }
+  auto& display = Platform::HeadlessBackend::install();
+  const EditorHost editor(plugin);
+  display.settle();
+  const std::vector<uint32_t> drawn = display.pictureOf(editor.number()).pixels;
+  ASSERT_EQ(shown.size(), drawn.size());
+  const auto [one, other] = std::mismatch(shown.begin(), shown.end(), drawn.begin());
+  EXPECT_EQ(one, shown.end()) << "first at " << (one - shown.begin()) % 555 << ", "
+                              << (one - shown.begin()) / 555 << ": " << std::hex << *one << " " << *other;
+}
+
+TEST(EditorOnX11, LeavesTheSpaceBarToTheHost) {
+  constexpr int kSpace = 65;
+  X11Server server;
+  X11Host host(server);
+  BundleClient plugin(TARVO_BUILD_DIR "/Tarvo.bundle", 44100, 2, false);
+  plugin.openEditor(host.container());
+  X11Server::settle();
+  // The knob for the year takes the keyboard.
+  server.click(X11Host::kLeft + 71, X11Host::kTop + 81);
+  X11Server::settle();
+  host.takeKeys();
+  server.key(kSpace);
+  X11Server::settle();
+  EXPECT_EQ(host.takeKeys(), (std::vector<int>{kSpace, -kSpace}));
+  plugin.closeEditor();
+}
+
+/// A mouse that reports a thousand times a second must not make the fader crawl behind it.
+TEST(EditorOnX11, FadersKeepUpWithAFastMouse) {
+  constexpr unsigned kWear = 3;
+  constexpr int kX = 201, kLowest = 323;
+  X11Server server;
+  BundleClient plugin(TARVO_BUILD_DIR "/Tarvo.bundle", 44100, 2, false);
+  const EditorHost editor(plugin);
+  X11Server::settle();
+  xcb_connection_t* const connection = server.connection();
+  xcb_translate_coordinates_reply_t* const corner = xcb_translate_coordinates_reply(
+      connection, xcb_translate_coordinates(connection, editor.number(), server.root(), 0, 0), nullptr);
+  const int left = corner->dst_x, top = corner->dst_y;
+  free(corner);
+
+  server.move(left + kX, top + kLowest);
+  server.press();
+  for (int move = 0; move <= 1000; ++move) server.move(left + kX, top + kLowest - move % 98);
+  server.move(left + kX, top + kLowest - 49);
+  const auto start = std::chrono::steady_clock::now();
+  EXPECT_TRUE(X11Server::until([&] { return std::abs(plugin.value(kWear) - 50) < 0.1f; }));
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(500));
+  server.release();
+  X11Server::settle();
 }
