@@ -114,6 +114,13 @@ TEST(Controls, GoRoundWithTabAndFollowTheKeys) {
   EXPECT_EQ(editor.frame().getFocus(), editor.find(stops[0].control));
 }
 
+TEST(Controls, WarpKeysGiveTheKeyboardToTheirDisplay) {
+  TestEditor editor;
+  ASSERT_TRUE(editor.open());
+  editor.click({449, 99});
+  EXPECT_EQ(editor.frame().getFocus(), editor.find("Warp Display"));
+}
+
 TEST(Controls, LeaveTheStateAlone) {
   TestEditor editor;
   editor.instance.set(1, 17, 1);  // bypass
