@@ -95,6 +95,8 @@ TEST_F(RegisteredTypes, DrawTheirStates) {
         if (state == 2) ui->move({place.x + 8, place.y + 8});
         if (state == 3) ui->press({place.x + 8, place.y + 8});
       }
+      ui->paint();
+      ui->release({0, 0});
       y += 32;
     }
     ui->paint();
