@@ -108,9 +108,13 @@ void GlyphBlender::draw(const TextTarget& target, const Rect& visible, int basel
   m_width = visible.width();
   m_height = visible.height();
   m_pitch = m_width + 8;
-  m_strengths.assign(static_cast<size_t>(m_pitch) * m_height, 0);
+  // Blending leaves nothing but zeros.
+  if (const size_t size = static_cast<size_t>(m_pitch) * m_height; m_strengths.size() < size)
+    m_strengths.resize(size);
   m_pendingLeft = m_width;
   m_pendingRight = 0;
+  m_pendingTop = m_height;
+  m_pendingBottom = 0;
 
   findSharedColumns();
   collectCoverage(baseline);
@@ -121,6 +125,9 @@ void GlyphBlender::draw(const TextTarget& target, const Rect& visible, int basel
     if (placed.isShared && placed.left < m_pendingRight) blendPending(target, visible, look);
     m_pendingLeft = std::min(m_pendingLeft, std::max(0, placed.left));
     m_pendingRight = std::max(m_pendingRight, std::min(m_width, placed.right));
+    const int top = baseline - placed.glyph->mask.top;
+    m_pendingTop = std::min(m_pendingTop, std::max(0, top));
+    m_pendingBottom = std::max(m_pendingBottom, std::min(m_height, top + placed.glyph->mask.height));
     if (placed.isShared) {
       addMixed(placed, baseline, table);
     } else {
@@ -197,7 +204,7 @@ void GlyphBlender::blendPending(const TextTarget& target, const Rect& visible, c
   static const auto paintRow = __builtin_cpu_supports("avx2") ? paintRowAVX2 : Blending::paintRow;
   const int count = m_pendingRight - m_pendingLeft;
   if (count <= 0) return;
-  for (int row = 0; row < m_height; ++row) {
+  for (int row = m_pendingTop; row < m_pendingBottom; ++row) {
     uint8_t* strengths = &m_strengths[static_cast<size_t>(row) * m_pitch + m_pendingLeft];
     if (look.alpha != 255) {
       for (int x = 0; x < count; ++x) {
@@ -209,6 +216,8 @@ void GlyphBlender::blendPending(const TextTarget& target, const Rect& visible, c
   }
   m_pendingLeft = m_width;
   m_pendingRight = 0;
+  m_pendingTop = m_height;
+  m_pendingBottom = 0;
 }
 
 }  // namespace UI

@@ -55,11 +55,14 @@ class GlyphBlender {
   /// Of the visible part, row by row: the highest grey coverage of all glyphs that share columns.
   std::vector<uint8_t> m_coverage;
   /// And how strongly the colour goes over each pixel, for the glyphs since the last blending. The rows have
-  /// room behind them, so that whole words can be written.
+  /// room behind them, so that whole words can be written. Zeros between two lines.
   std::vector<uint8_t> m_strengths;
   int m_pitch = 0;
+  /// Where glyphs wait to be blended.
   int m_pendingLeft = 0;
   int m_pendingRight = 0;
+  int m_pendingTop = 0;
+  int m_pendingBottom = 0;
 };
 
 }  // namespace UI
