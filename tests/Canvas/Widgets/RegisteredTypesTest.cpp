@@ -13,11 +13,12 @@
 
 namespace {
 
-/// Every type that layout files can name, on a canvas with the product's pictures.
+/// Every type that layout files can name.
 class RegisteredTypes : public testing::Test {
  protected:
   static std::unique_ptr<TestCanvas> makeCanvas(float scale) {
-    ResourceManager::Instance().Load(TARVO_BUILD_DIR "/Tarvo.bundle");
+    // Other tests of this program count on having no pictures.
+    if (std::getenv("TARVO_SHEETS")) ResourceManager::Instance().Load(TARVO_BUILD_DIR "/Tarvo.bundle");
     UI::installDefaultWidgets();
     auto ui = std::make_unique<TestCanvas>(UI::Size{640, 560}, scale);
     ui->frame.setBackgroundColor(0xFF363C48);
