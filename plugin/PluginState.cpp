@@ -16,8 +16,6 @@ namespace {
 constexpr uint32_t kLengthSize = 4;
 /// Deflate makes no text shorter than this part of it.
 constexpr uint64_t kHighestCompression = 1032;
-/// A state has some 6 KB. Reading a text of many MB would hold up the host for seconds.
-constexpr uint32_t kLongestText = 1 << 20;
 
 /// Tells the JSON text from the numbers that older versions saved.
 bool isStateText(const char* bytes, uint32_t size) {
@@ -93,7 +91,8 @@ checked_value<std::vector<uint8_t>> Plugin::decompressStateChunk(uint32_t size, 
   uint32_t length = 0;
   std::memcpy(&length, chunk, kLengthSize);
   const uint32_t compressedSize = size - kLengthSize;
-  if (length > kLongestText || length > compressedSize * kHighestCompression) return {};
+  if (length > Util::DictionaryReader::kLongestText || length > compressedSize * kHighestCompression)
+    return {};
   std::vector<uint8_t> text(length);
   uLongf textSize = length;
   const auto* compressed = static_cast<const Bytef*>(chunk) + kLengthSize;

@@ -4,12 +4,12 @@
 #include <utility>
 
 #include "Controller/ControllerSet.h"
-#include "DSP/Elements/Diagnostics.h"
 #include "DSP/Elements/ElementDispatcherControllerSet.h"
 #include "DSP/Elements/ElementDispatcherData.h"
 #include "DSP/Elements/ElementDispatcherParam.h"
 #include "DSP/Elements/ForwardedParams.h"
 #include "DSP/Elements/ParamHandles.h"
+#include "qBBase/Util/Diagnostics.h"
 
 namespace DSP {
 namespace {
@@ -121,7 +121,7 @@ void ElementDispatcher::FinishParamRegistration() {
     std::visit(
         [&]<typename Info>(const Info& info) {
           if constexpr (std::is_same_v<Info, std::monostate>) {
-            ReportDiagnostic(String("Parameter index %1 has not been registered").Arg(index));
+            Util::ReportDiagnostic(String("Parameter index %1 has not been registered").Arg(index));
           } else {
             finishParam(index, info);
           }
@@ -143,11 +143,11 @@ void ElementDispatcher::finishParam(std::uint32_t index, const Info& registratio
   ParamData& data = *m_params;
   if (data.params.count(registration.id)) {
     if constexpr (!std::is_same_v<T, unsigned int>) {
-      ReportDiagnostic(String("Parameter \"%1\" has already been registered").Arg(registration.id));
+      Util::ReportDiagnostic(String("Parameter \"%1\" has already been registered").Arg(registration.id));
     }
-    ReportDiagnostic(String("Parameter registration for parameter index %1 failed. "
-                            "Was there already a parameter with the same ID?")
-                         .Arg(index));
+    Util::ReportDiagnostic(String("Parameter registration for parameter index %1 failed. "
+                                  "Was there already a parameter with the same ID?")
+                               .Arg(index));
     return;
   }
   *registration.field = registration.defaultValue;
@@ -160,9 +160,10 @@ void ElementDispatcher::finishParam(std::uint32_t index, const Info& registratio
   data.params[registration.id] =
       makeParam(registration, this, &data.dispatchTable, dispatchIndex, data.records[index].info);
   if (dispatchIndex != index) {
-    ReportDiagnostic(String("Parameter registration for parameter index %1 returned in the wrong index: %2")
-                         .Arg(index)
-                         .Arg(dispatchIndex));
+    Util::ReportDiagnostic(
+        String("Parameter registration for parameter index %1 returned in the wrong index: %2")
+            .Arg(index)
+            .Arg(dispatchIndex));
     return;
   }
   for (const auto& bind : data.records[index].bindActions) bind();

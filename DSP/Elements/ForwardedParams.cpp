@@ -2,9 +2,9 @@
 
 #include <utility>
 
-#include "DSP/Elements/Diagnostics.h"
 #include "DSP/Elements/ElementDispatcherData.h"
 #include "DSP/Elements/ParamHandles.h"
+#include "qBBase/Util/Diagnostics.h"
 
 namespace DSP {
 namespace {
@@ -19,7 +19,7 @@ template <typename Impl>
 Impl* findTarget(const ElementDispatcher& target, const String& targetId) {
   if (!target.GetParams().count(targetId)) return nullptr;
   auto* impl = FindDispatcherParam<Impl>(target, targetId);
-  if (!impl) ReportDiagnostic(String("Forwarded parameter \"%1\" is of another kind").Arg(targetId));
+  if (!impl) Util::ReportDiagnostic(String("Forwarded parameter \"%1\" is of another kind").Arg(targetId));
   return impl;
 }
 

@@ -4,8 +4,8 @@
 #include <string>
 
 #include "DSP/Elements/DSPSetImpl.h"
-#include "DSP/Elements/Diagnostics.h"
 #include "DSP/Elements/PresetMetadata.h"
+#include "qBBase/Util/Diagnostics.h"
 #include "qBBase/Util/TabDelimitedValues.h"
 
 namespace DSP {
@@ -100,7 +100,7 @@ void ParamSetImpl::BuildFromList(DSPSetBase& dspSet, const std::vector<Automatab
     if ((row.elementName.IsEmpty() && row.paramID.IsEmpty()) || row.hostName.IsEmpty()) continue;
     const auto element = dspSet.FindElement(row.elementName);
     if (!element) {
-      ReportDiagnostic(
+      Util::ReportDiagnostic(
           String("Could not find element \"%1\" while building param set, skipping this entry. %2")
               .Arg(row.elementName)
               .Arg(trailingSpaceHint(row.elementName, " (Hint - trailing space after element name)")));
@@ -108,11 +108,12 @@ void ParamSetImpl::BuildFromList(DSPSetBase& dspSet, const std::vector<Automatab
     }
     const auto param = element->GetParams().find(row.paramID);
     if (param == element->GetParams().end()) {
-      ReportDiagnostic(String("Could not find parameter \"%1\" for element \"%2\" while building param set, "
-                              "skipping this entry. %3")
-                           .Arg(row.paramID)
-                           .Arg(row.elementName)
-                           .Arg(trailingSpaceHint(row.paramID, " (Hint - trailing space after param name)")));
+      Util::ReportDiagnostic(
+          String("Could not find parameter \"%1\" for element \"%2\" while building param set, "
+                 "skipping this entry. %3")
+              .Arg(row.paramID)
+              .Arg(row.elementName)
+              .Arg(trailingSpaceHint(row.paramID, " (Hint - trailing space after param name)")));
       continue;
     }
     m_entries.push_back({row.hostName, param->second, {}});

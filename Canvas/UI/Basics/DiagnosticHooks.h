@@ -2,8 +2,8 @@
 
 #include <atomic>
 #include <cstdint>
-#include <cstdio>
 
+#include "qBBase/Util/Diagnostics.h"
 #include "qBBase/Util/String.h"
 
 /// What developers' tools, the diagnostics console and test automation may hang into the user interface.
@@ -38,24 +38,9 @@ inline TextDrawnHook& textDrawnHook() {
 
 // Messages for developers ---------------------------------------------------------------------------------
 
-/// Receives what a developer should know of: mistakes in a widget, a layout file or a resource that the user
-/// interface survives. Users never see these: debug builds write them to the standard error stream, others
-/// nowhere. Tests set a sink of their own.
-using DiagnosticSink = void (*)(const String& message);
-
-inline void WriteDiagnosticToStandardError(const String& message) {
-  std::fprintf(stderr, "%s\n", message.CStr());
-}
-
-#ifdef NDEBUG
-inline std::atomic<DiagnosticSink> diagnosticSink = nullptr;
-#else
-inline std::atomic<DiagnosticSink> diagnosticSink = WriteDiagnosticToStandardError;
-#endif
-
-inline void ReportDiagnostic(const String& message) {
-  if (const DiagnosticSink sink = diagnosticSink) sink(message);
-}
+using Util::diagnosticSink;
+using Util::DiagnosticSink;
+using Util::ReportDiagnostic;
 
 // Test automation -----------------------------------------------------------------------------------------
 

@@ -1,7 +1,5 @@
 #include "Canvas/UI/Drawing/EmbeddedImages.h"
 
-#include <png.h>
-
 #include <array>
 #include <cmath>
 #include <cstring>
@@ -9,6 +7,7 @@
 #include <vector>
 
 #include "Canvas/UI/Basics/DiagnosticHooks.h"
+#include "Canvas/UI/Drawing/LibPNG.h"
 #include "qBBase/Util/ResourceManager.h"
 
 namespace UI {
@@ -47,16 +46,12 @@ void pngWarning(png_structp, png_const_charp message) {
   ReportDiagnostic(String("libpng warning: %1").Arg(message));
 }
 
-[[noreturn]] void pngError(png_structp png, png_const_charp) {
-  png_longjmp(png, 1);
-}
-
 /// One PNG file in memory. libpng leaves a function with a jump when something is wrong, so those that call
 /// it have no objects of their own.
 class PNGReader {
  public:
   PNGReader(uint32_t byteCount, const uint8_t* bytes) : m_source{bytes, byteCount, 0} {
-    m_png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, pngError, pngWarning);
+    m_png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, PNG::leaveLibrary, pngWarning);
     if (m_png) m_info = png_create_info_struct(m_png);
   }
   ~PNGReader() { png_destroy_read_struct(&m_png, &m_info, nullptr); }

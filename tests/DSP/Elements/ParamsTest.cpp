@@ -6,8 +6,8 @@
 
 #include "Controller/ControllerSet.h"
 #include "Controller/Param.h"
-#include "DSP/Elements/Diagnostics.h"
 #include "DSP/Elements/DispatchTable.h"
+#include "qBBase/Util/Diagnostics.h"
 #include "tests/DSP/Elements/TestHost.h"
 #include "tests/Support/PrintString.h"
 
@@ -225,14 +225,14 @@ TEST_F(Params, AFailedControllerSetCanBeAskedForAgain) {
 
 TEST(ParamRegistration, MistakesLoseOnlyTheirOwnParameter) {
   diagnostics.clear();
-  DSP::diagnosticSink = [](const String& message) { diagnostics.push_back(message.CStr()); };
+  Util::diagnosticSink = [](const String& message) { diagnostics.push_back(message.CStr()); };
   TestHost host;
   AnyElement element(&host, "Test", [](AnyElement& e) {
     e.AddFloat(3, "D");
     e.AddFloat(0, "A");
     e.AddFloat(1, "A");
   });
-  DSP::diagnosticSink = nullptr;
+  Util::diagnosticSink = nullptr;
   EXPECT_EQ(diagnostics, (std::vector<std::string>{
                              "Parameter \"A\" has already been registered",
                              "Parameter registration for parameter index 1 failed. "
