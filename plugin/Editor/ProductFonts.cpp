@@ -23,7 +23,7 @@ constexpr ProductFont kFonts[] = {
     {kBaseFamily, 11},
     {kBaseFamily, 9},
     {kBaseFamily, 8},
-    {kBaseFamily, 7, kAutoHinted},
+    {kBaseFamily, 7},
     {kBaseFamily, 12},
     {kBaseFamily, 14},
     {kBaseFamily, 17},

@@ -79,6 +79,7 @@ class Button : public Window {
 
  private:
   bool hasCapture() const;
+  bool takesClicks() const;
   bool keepsState() const { return m_mode == Mode::MODE_STICKY || isToggling(); }
   bool isToggling() const {
     return m_mode == Mode::MODE_TOGGLEONMOUSEPRESS || m_mode == Mode::MODE_TOGGLEONMOUSERELEASE;

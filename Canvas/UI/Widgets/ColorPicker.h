@@ -98,6 +98,7 @@ class ColorPicker : public Window {
   void moveStripMarker();
   void movePlaneMarker();
   void updateDisplays(bool applyHSV);
+  void applyChosenHSV();
   void updateTexts(uint32_t color);
   void reportColor(bool edited);
 

@@ -363,7 +363,7 @@ bool Knob::mouseMove(const Point& point, unsigned flags) {
   if (!hasCapture()) return false;
   // Without a gesture another parameter was bound meanwhile.
   if ((flags & kRightButtonFlag) || !m_dragReference || !isParamGrabbed()) return true;
-  if (!isEnabledUpTo(nullptr)) {
+  if (!isEnabledUpTo(nullptr) || !isVisibleUpTo(nullptr)) {
     endGestures();
     return true;
   }

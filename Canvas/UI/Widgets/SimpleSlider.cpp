@@ -196,7 +196,9 @@ void SimpleSlider::hidden() {
 }
 
 void SimpleSlider::enabledChanged() {
+  const WindowGuard self(this);
   Slider::enabledChanged();
+  if (!self.isAlive()) return;
   const uint8_t alpha = isEnabled() ? 255 : kDisabledAlpha;
   setStateAlpha(alpha);
   if (m_label) m_label->setStateAlpha(alpha);
