@@ -20,9 +20,9 @@
 #include <utility>
 
 #include "Platform/Descriptor.h"
+#include "Platform/Files/ResolveLinks.h"
 #include "Platform/Folders.h"
-#include "Platform/PercentEncoding.h"
-#include "Platform/ResolveLinks.h"
+#include "Platform/Text/PercentEncoding.h"
 
 // The file of a domain has one line for each value: host, key, type and value, with one blank between them.
 // The host is "*" for a value that counts everywhere. Blanks, control characters and '%' are written as "%20"

@@ -4,8 +4,8 @@
 
 #include <vector>
 
-#include "Platform/DesktopView.h"
-#include "Platform/HeadlessBackend.h"
+#include "Platform/Desktop/DesktopView.h"
+#include "Platform/Headless/HeadlessBackend.h"
 #include "host/FileReplacement.h"
 #include "host/UserError.h"
 

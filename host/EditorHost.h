@@ -3,7 +3,7 @@
 #include <memory>
 #include <string>
 
-#include "Platform/DesktopWindow.h"
+#include "Platform/Desktop/DesktopWindow.h"
 #include "host/BundleClient.h"
 
 namespace Platform {

@@ -11,7 +11,7 @@
 #include <fstream>
 #include <iterator>
 
-#include "Platform/DisplayBackend.h"
+#include "Platform/Desktop/DisplayBackend.h"
 #include "host/AudioFile.h"
 #include "host/BundleClient.h"
 #include "host/Demonstration.h"

@@ -13,7 +13,8 @@ INCLUDE_ROOTS = (ROOT, ROOT / "Frameworks/qBBase/src")
 
 def libraries():
     """Maps the name of each library to its folders and to the names of those it uses."""
-    found = {"TarvoPlatform": (["Platform"], [])}
+    platform = [folder.relative_to(ROOT).as_posix() for folder in (ROOT / "Platform").glob("*/")]
+    found = {"TarvoPlatform": (["Platform", *platform], [])}
     for call in re.findall(r"^tarvo_library\(([^)]*)\)", (ROOT / "CMakeLists.txt").read_text(), re.M):
         words, _, uses = call.partition("USES")
         name, *folders = words.split()

@@ -1,14 +1,14 @@
 #include "Canvas/UI/Core/DefaultWidgetCreators.h"
 #include "Canvas/UI/Core/FocusIndicator.h"
 #include "Canvas/UI/DefaultWidgets.h"
-#include "Canvas/UI/Widgets/ComboBox.h"
-#include "Canvas/UI/Widgets/ComboBoxPopup.h"
-#include "Canvas/UI/Widgets/SimpleCheckBox.h"
-#include "Canvas/UI/Widgets/SimplePushButton.h"
-#include "Canvas/UI/Widgets/SimpleScrollBar.h"
-#include "Canvas/UI/Widgets/SimpleSliderGroup.h"
-#include "Canvas/UI/Widgets/SimpleSplitter.h"
-#include "Canvas/UI/Widgets/SimpleToolTip.h"
+#include "Canvas/UI/Widgets/Buttons/SimpleCheckBox.h"
+#include "Canvas/UI/Widgets/Buttons/SimplePushButton.h"
+#include "Canvas/UI/Widgets/Containers/SimpleScrollBar.h"
+#include "Canvas/UI/Widgets/Containers/SimpleSplitter.h"
+#include "Canvas/UI/Widgets/Lists/ComboBox.h"
+#include "Canvas/UI/Widgets/Lists/ComboBoxPopup.h"
+#include "Canvas/UI/Widgets/Text/SimpleToolTip.h"
+#include "Canvas/UI/Widgets/Values/SimpleSliderGroup.h"
 
 namespace UI {
 

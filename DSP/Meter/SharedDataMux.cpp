@@ -4,7 +4,7 @@
 #include <string>
 
 #include "Platform/Bundle.h"
-#include "Platform/TrustedPath.h"
+#include "Platform/Files/TrustedPath.h"
 #include "qBBase/Util/DynamicLibrary.h"
 #include "qBBase/Util/Path.h"
 

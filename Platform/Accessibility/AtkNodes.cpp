@@ -7,8 +7,8 @@
 #include <utility>
 #include <vector>
 
+#include "Platform/Desktop/Screen.h"
 #include "Platform/RunLoop.h"
-#include "Platform/Screen.h"
 
 namespace Platform {
 

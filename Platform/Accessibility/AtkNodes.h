@@ -4,7 +4,7 @@
 
 #include <memory>
 
-#include "Platform/AccessibleElement.h"
+#include "Platform/Desktop/AccessibleElement.h"
 
 namespace Platform {
 

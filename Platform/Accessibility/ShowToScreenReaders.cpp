@@ -10,7 +10,7 @@
 #include "Platform/Accessibility/AccessibilityBus.h"
 #include "Platform/Accessibility/AtkNodes.h"
 #include "Platform/Accessibility/GLibEvents.h"
-#include "Platform/AccessibilityAdaptor.h"
+#include "Platform/Desktop/AccessibilityAdaptor.h"
 #include "Platform/RunLoop.h"
 
 namespace Platform {

@@ -7,8 +7,8 @@
 
 #include "Canvas/UI/Basics/KeyCodes.h"
 #include "Canvas/UI/Drawing/DIBits.h"
-#include "Canvas/UI/Widgets/FileExplorerView.h"
-#include "Canvas/UI/Widgets/SimpleScrollBar.h"
+#include "Canvas/UI/Widgets/Containers/SimpleScrollBar.h"
+#include "Canvas/UI/Widgets/Files/FileExplorerView.h"
 #include "tests/Canvas/Core/TestCanvas.h"
 #include "tests/Support/TemporaryFolder.h"
 

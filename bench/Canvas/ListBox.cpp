@@ -2,8 +2,8 @@
 // wheel with the paint that follows.
 #include <benchmark/benchmark.h>
 
-#include "Canvas/UI/Widgets/ListBox.h"
-#include "Canvas/UI/Widgets/SimpleScrollBar.h"
+#include "Canvas/UI/Widgets/Containers/SimpleScrollBar.h"
+#include "Canvas/UI/Widgets/Lists/ListBox.h"
 #include "tests/Canvas/Core/TestCanvas.h"
 
 namespace {

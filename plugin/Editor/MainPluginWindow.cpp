@@ -8,7 +8,7 @@
 #include "Canvas/UI/Core/RPCServer.h"
 #include "Canvas/UI/Drawing/DIBits.h"
 #include "Canvas/UI/Native/PlatformSupportFactoryCocoa.h"
-#include "Canvas/UI/Widgets/PulseOverlayTimer.h"
+#include "Canvas/UI/Widgets/Buttons/PulseOverlayTimer.h"
 #include "DSP/Elements/DSPSetImpl.h"
 #include "plugin/Editor/DSPFrame.h"
 #include "plugin/EditorOwner.h"

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "Canvas/UI/Widgets/RadioButton.h"
+#include "Canvas/UI/Widgets/Buttons/RadioButton.h"
 
 namespace UI {
 

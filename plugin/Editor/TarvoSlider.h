@@ -2,7 +2,7 @@
 
 #include "Canvas/UI/Core/ParamView.h"
 #include "Canvas/UI/Drawing/FilmStrip.h"
-#include "Canvas/UI/Widgets/Slider.h"
+#include "Canvas/UI/Widgets/Values/Slider.h"
 #include "plugin/Editor/TarvoKeyControls.h"
 #include "plugin/Editor/ValueTip.h"
 

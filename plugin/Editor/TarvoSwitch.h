@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Canvas/UI/Core/ParamView.h"
-#include "Canvas/UI/Widgets/PixmapButton.h"
+#include "Canvas/UI/Widgets/Buttons/PixmapButton.h"
 #include "plugin/Editor/TarvoKeyControls.h"
 
 namespace UI {

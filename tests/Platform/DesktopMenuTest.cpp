@@ -1,4 +1,4 @@
-#include "Platform/DesktopMenu.h"
+#include "Platform/Desktop/DesktopMenu.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -8,8 +8,8 @@
 #include <string>
 #include <thread>
 
-#include "Platform/DesktopView.h"
-#include "Platform/HeadlessBackend.h"
+#include "Platform/Desktop/DesktopView.h"
+#include "Platform/Headless/HeadlessBackend.h"
 #include "Platform/RunLoop.h"
 #include "RecordingView.h"
 

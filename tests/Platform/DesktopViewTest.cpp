@@ -1,4 +1,4 @@
-#include "Platform/DesktopView.h"
+#include "Platform/Desktop/DesktopView.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -7,9 +7,9 @@
 #include <string>
 #include <vector>
 
-#include "Platform/DesktopWindow.h"
-#include "Platform/HeadlessBackend.h"
-#include "Platform/Screen.h"
+#include "Platform/Desktop/DesktopWindow.h"
+#include "Platform/Desktop/Screen.h"
+#include "Platform/Headless/HeadlessBackend.h"
 #include "RecordingView.h"
 
 using namespace Platform;

@@ -1,4 +1,4 @@
-#include "Platform/DesktopWindow.h"
+#include "Platform/Desktop/DesktopWindow.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -8,8 +8,8 @@
 #include <utility>
 #include <vector>
 
-#include "Platform/DesktopView.h"
-#include "Platform/HeadlessBackend.h"
+#include "Platform/Desktop/DesktopView.h"
+#include "Platform/Headless/HeadlessBackend.h"
 #include "RecordingView.h"
 #include "X11Server.h"
 

@@ -1,4 +1,4 @@
-#include "Platform/Panel.h"
+#include "Platform/Desktop/Panel.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -8,8 +8,8 @@
 #include <string>
 #include <vector>
 
-#include "Platform/DesktopView.h"
-#include "Platform/HeadlessBackend.h"
+#include "Platform/Desktop/DesktopView.h"
+#include "Platform/Headless/HeadlessBackend.h"
 #include "Platform/RunLoop.h"
 #include "RecordingView.h"
 #include "tests/Support/TemporaryFolder.h"

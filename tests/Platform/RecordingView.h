@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "Platform/DesktopView.h"
-#include "Platform/DragSession.h"
+#include "Platform/Desktop/DesktopView.h"
+#include "Platform/Desktop/DragSession.h"
 
 /// Paints itself in a pattern, and writes down in a line each what it hears.
 class RecordingView : public Platform::ViewDelegate {

@@ -1,4 +1,4 @@
-#include "Platform/TextEncoding.h"
+#include "Platform/Text/TextEncoding.h"
 
 #include <gtest/gtest.h>
 #include <iconv.h>

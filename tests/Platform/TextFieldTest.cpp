@@ -1,4 +1,4 @@
-#include "Platform/TextField.h"
+#include "Platform/Desktop/TextField.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -8,9 +8,9 @@
 #include <optional>
 #include <string>
 
-#include "Platform/DesktopView.h"
-#include "Platform/HeadlessBackend.h"
-#include "Platform/Pasteboard.h"
+#include "Platform/Desktop/DesktopView.h"
+#include "Platform/Desktop/Pasteboard.h"
+#include "Platform/Headless/HeadlessBackend.h"
 #include "Platform/RunLoop.h"
 #include "RecordingView.h"
 

@@ -1,4 +1,4 @@
-#include "Platform/TrustedPath.h"
+#include "Platform/Files/TrustedPath.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>

@@ -1,4 +1,4 @@
-#include "Platform/X11Backend.h"
+#include "Platform/X11/X11Backend.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -10,15 +10,15 @@
 #include <thread>
 #include <vector>
 
-#include "Platform/DesktopMenu.h"
-#include "Platform/DesktopView.h"
-#include "Platform/DesktopWindow.h"
-#include "Platform/DragSession.h"
-#include "Platform/Panel.h"
-#include "Platform/Pasteboard.h"
+#include "Platform/Desktop/DesktopMenu.h"
+#include "Platform/Desktop/DesktopView.h"
+#include "Platform/Desktop/DesktopWindow.h"
+#include "Platform/Desktop/DragSession.h"
+#include "Platform/Desktop/Panel.h"
+#include "Platform/Desktop/Pasteboard.h"
+#include "Platform/Desktop/Screen.h"
+#include "Platform/Desktop/TextField.h"
 #include "Platform/RunLoop.h"
-#include "Platform/Screen.h"
-#include "Platform/TextField.h"
 #include "RecordingView.h"
 #include "X11DragSource.h"
 #include "X11Server.h"

@@ -13,7 +13,7 @@
 #include <cstring>
 #include <stdexcept>
 
-#include "Platform/DisplayBackend.h"
+#include "Platform/Desktop/DisplayBackend.h"
 #include "Platform/RunLoop.h"
 
 namespace {

@@ -9,7 +9,7 @@
 #include <fstream>
 #include <string>
 
-#include "Platform/HeadlessBackend.h"
+#include "Platform/Headless/HeadlessBackend.h"
 #include "host/EditorHost.h"
 #include "host/Player.h"
 #include "tests/Platform/X11Server.h"

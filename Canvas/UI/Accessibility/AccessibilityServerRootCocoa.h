@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "Canvas/UI/Core/AccessibilityServerRoot.h"
-#include "Platform/AccessibleElement.h"
+#include "Platform/Desktop/AccessibleElement.h"
 #include "qBBase/Util/String.h"
 
 namespace UI::Native {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/AccessibleElement.h"
+#include "Platform/Desktop/AccessibleElement.h"
 #include "qBBase/Util/String.h"
 
 /// Lines of a graph of elements in Graphviz's language, for people who debug. A style is empty or a list of

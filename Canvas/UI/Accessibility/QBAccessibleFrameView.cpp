@@ -9,7 +9,7 @@
 #include "Canvas/UI/Core/Frame.h"
 #include "Canvas/UI/Core/HostWindow.h"
 #include "Canvas/UI/Core/Window.h"
-#include "Platform/AccessibilityAdaptor.h"
+#include "Platform/Desktop/AccessibilityAdaptor.h"
 
 namespace UI::Native {
 

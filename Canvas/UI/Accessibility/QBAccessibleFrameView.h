@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "Canvas/UI/Accessibility/AccessibilityServerRootCocoa.h"
-#include "Platform/AccessibleElement.h"
+#include "Platform/Desktop/AccessibleElement.h"
 #include "qBBase/Util/Trackable.h"
 
 namespace UI::Native {

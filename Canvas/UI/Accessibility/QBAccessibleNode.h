@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "Canvas/UI/Basics/Geometry.h"
-#include "Platform/AccessibleElement.h"
+#include "Platform/Desktop/AccessibleElement.h"
 #include "qBBase/Util/Object.h"
 #include "qBBase/Util/Signal.h"
 

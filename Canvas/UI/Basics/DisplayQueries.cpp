@@ -3,8 +3,8 @@
 #include <cmath>
 #include <vector>
 
-#include "Platform/DesktopEvent.h"
-#include "Platform/Screen.h"
+#include "Platform/Desktop/DesktopEvent.h"
+#include "Platform/Desktop/Screen.h"
 
 namespace UI {
 

@@ -2,7 +2,7 @@
 
 #include "Canvas/UI/Basics/DiagnosticHooks.h"
 #include "Canvas/UI/Basics/KeyCodes.h"
-#include "Platform/Screen.h"
+#include "Platform/Desktop/Screen.h"
 #include "qBBase/Util/Random.h"
 
 namespace UI {

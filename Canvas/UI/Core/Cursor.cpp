@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "Canvas/UI/Core/CursorImages.h"
-#include "Platform/DesktopCursor.h"
-#include "Platform/Screen.h"
+#include "Platform/Desktop/DesktopCursor.h"
+#include "Platform/Desktop/Screen.h"
 
 namespace UI {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "Platform/NativeFont.h"
+#include "Platform/Text/NativeFont.h"
 #include "qBBase/Util/String.h"
 #include "qBBase/Util/checked_value.h"
 

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "Platform/Screen.h"
+#include "Platform/Desktop/Screen.h"
 
 namespace UI::Native {
 

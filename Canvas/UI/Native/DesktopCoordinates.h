@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Canvas/UI/Basics/Geometry.h"
-#include "Platform/DesktopGeometry.h"
+#include "Platform/Desktop/DesktopGeometry.h"
 
 // The desktop counts upwards from the lower left corner of its primary screen, in fractions; the user
 // interface downwards from the upper left one, in whole pixels. Fractions are cut off.

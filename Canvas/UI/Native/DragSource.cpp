@@ -2,8 +2,8 @@
 
 #include <utility>
 
-#include "Platform/DragSession.h"
-#include "Platform/Pasteboard.h"
+#include "Platform/Desktop/DragSession.h"
+#include "Platform/Desktop/Pasteboard.h"
 #include "qBBase/Util/MakerDomain.h"
 
 namespace UI::Native {

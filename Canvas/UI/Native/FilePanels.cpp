@@ -5,8 +5,8 @@
 #include <string_view>
 
 #include "Canvas/UI/Native/DialogReport.h"
-#include "Platform/DesktopView.h"
-#include "Platform/Panel.h"
+#include "Platform/Desktop/DesktopView.h"
+#include "Platform/Desktop/Panel.h"
 #include "qBBase/Util/Path.h"
 #include "qBBase/Util/TextUtil.h"
 

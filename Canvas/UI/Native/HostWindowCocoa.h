@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "Canvas/UI/Core/HostWindow.h"
-#include "Platform/DesktopWindow.h"
+#include "Platform/Desktop/DesktopWindow.h"
 
 namespace UI::Native {
 

@@ -6,8 +6,8 @@
 #include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Core/Frame.h"
 #include "Canvas/UI/Fonts/Font.h"
-#include "Platform/DesktopView.h"
-#include "Platform/TextField.h"
+#include "Platform/Desktop/DesktopView.h"
+#include "Platform/Desktop/TextField.h"
 
 namespace UI::Native {
 

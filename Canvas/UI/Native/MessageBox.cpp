@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "Canvas/UI/Native/DialogReport.h"
-#include "Platform/Panel.h"
+#include "Platform/Desktop/Panel.h"
 #include "qBBase/Util/System.h"
 
 namespace UI::Native {

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "Canvas/UI/Core/Window.h"
-#include "Platform/OpenGLView.h"
+#include "Platform/Desktop/OpenGLView.h"
 
 namespace UI {
 

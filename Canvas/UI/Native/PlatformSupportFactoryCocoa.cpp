@@ -12,7 +12,7 @@
 #include "Canvas/UI/Native/PopupMenu.h"
 #include "Canvas/UI/Native/QBApplicationDelegate.h"
 #include "Canvas/UI/Native/QBFrameView.h"
-#include "Platform/DesktopEvent.h"
+#include "Platform/Desktop/DesktopEvent.h"
 #include "Platform/RunLoop.h"
 
 namespace UI::Native {

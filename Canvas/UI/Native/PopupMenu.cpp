@@ -7,9 +7,9 @@
 #include "Canvas/UI/Core/InputEvents.h"
 #include "Canvas/UI/Core/Menu.h"
 #include "Canvas/UI/Native/DesktopCoordinates.h"
-#include "Platform/DesktopEvent.h"
-#include "Platform/DesktopView.h"
-#include "Platform/DesktopWindow.h"
+#include "Platform/Desktop/DesktopEvent.h"
+#include "Platform/Desktop/DesktopView.h"
+#include "Platform/Desktop/DesktopWindow.h"
 
 namespace UI::Native {
 

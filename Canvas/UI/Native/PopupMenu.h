@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "Canvas/UI/Basics/Geometry.h"
-#include "Platform/DesktopMenu.h"
+#include "Platform/Desktop/DesktopMenu.h"
 #include "qBBase/Util/Signal.h"
 #include "qBBase/Util/String.h"
 #include "qBBase/Util/Trackable.h"

@@ -9,8 +9,8 @@
 
 #include "Canvas/UI/Core/ApplicationMainWindow.h"
 #include "Canvas/UI/Core/Menu.h"
-#include "Platform/DesktopWindow.h"
-#include "Platform/Panel.h"
+#include "Platform/Desktop/DesktopWindow.h"
+#include "Platform/Desktop/Panel.h"
 #include "Platform/RunLoop.h"
 #include "qBBase/Util/Path.h"
 

@@ -4,7 +4,7 @@
 
 #include "Canvas/UI/Native/HostWindowCocoa.h"
 #include "Canvas/UI/Native/QBFrameView.h"
-#include "Platform/DesktopWindow.h"
+#include "Platform/Desktop/DesktopWindow.h"
 
 namespace UI::Native {
 

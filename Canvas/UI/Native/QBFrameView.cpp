@@ -9,7 +9,7 @@
 #include "Canvas/UI/Core/InputEvents.h"
 #include "Canvas/UI/Core/KeyboardMessageHandler.h"
 #include "Canvas/UI/Native/HostWindowCocoa.h"
-#include "Platform/DesktopEvent.h"
+#include "Platform/Desktop/DesktopEvent.h"
 
 namespace UI::Native {
 

@@ -7,7 +7,7 @@
 
 #include "Canvas/UI/Basics/CanvasUICodeToken.h"
 #include "Canvas/UI/Basics/Geometry.h"
-#include "Platform/DesktopView.h"
+#include "Platform/Desktop/DesktopView.h"
 #include "qBBase/Util/checked_value.h"
 #include "qBBase/Util/noncopyable.h"
 

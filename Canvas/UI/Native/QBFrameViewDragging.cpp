@@ -13,7 +13,7 @@
 #include "Canvas/UI/Native/DragSource.h"
 #include "Canvas/UI/Native/HostWindowCocoa.h"
 #include "Canvas/UI/Native/QBFrameView.h"
-#include "Platform/DragSession.h"
+#include "Platform/Desktop/DragSession.h"
 
 namespace UI::Native {
 

@@ -7,7 +7,7 @@
 #include "Canvas/UI/Drawing/MemoryDrawContext.h"
 #include "Canvas/UI/Native/HostWindowCocoa.h"
 #include "Canvas/UI/Native/QBFrameView.h"
-#include "Platform/DesktopWindow.h"
+#include "Platform/Desktop/DesktopWindow.h"
 
 namespace UI::Native {
 

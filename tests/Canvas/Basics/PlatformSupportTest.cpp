@@ -6,7 +6,7 @@
 #include "Canvas/UI/Basics/DisplayQueries.h"
 #include "Canvas/UI/Basics/HotDraw.h"
 #include "Canvas/UI/Basics/PlatformSupportFactoryImpl.h"
-#include "Platform/HeadlessBackend.h"
+#include "Platform/Headless/HeadlessBackend.h"
 
 namespace {
 

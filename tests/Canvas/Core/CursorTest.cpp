@@ -4,8 +4,8 @@
 
 #include <memory>
 
-#include "Platform/DesktopCursor.h"
-#include "Platform/HeadlessBackend.h"
+#include "Platform/Desktop/DesktopCursor.h"
+#include "Platform/Headless/HeadlessBackend.h"
 
 namespace {
 

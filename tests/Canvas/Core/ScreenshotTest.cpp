@@ -9,7 +9,7 @@
 #include "Canvas/UI/Core/Window.h"
 #include "Canvas/UI/Drawing/DIBits.h"
 #include "Canvas/UI/Drawing/PNGCodec.h"
-#include "Platform/Pasteboard.h"
+#include "Platform/Desktop/Pasteboard.h"
 #include "qBBase/Util/ConfigFile.h"
 #include "qBBase/Util/MakerDomain.h"
 #include "tests/Canvas/Core/TestCanvas.h"

@@ -15,7 +15,7 @@
 #include "Canvas/UI/Core/Menu.h"
 #include "Canvas/UI/Core/Window.h"
 #include "Canvas/UI/Drawing/MemoryDrawContext.h"
-#include "Platform/HeadlessBackend.h"
+#include "Platform/Headless/HeadlessBackend.h"
 #include "qBBase/Util/Clock.h"
 
 /// While one exists, the time of the user interface stands still until `advance`.

@@ -4,10 +4,10 @@
 #include <cstdlib>
 
 #include "Canvas/UI/DefaultWidgets.h"
-#include "Canvas/UI/Widgets/ComboBox.h"
-#include "Canvas/UI/Widgets/ComboBoxPopup.h"
-#include "Platform/DesktopEvent.h"
-#include "Platform/DesktopView.h"
+#include "Canvas/UI/Widgets/Lists/ComboBox.h"
+#include "Canvas/UI/Widgets/Lists/ComboBoxPopup.h"
+#include "Platform/Desktop/DesktopEvent.h"
+#include "Platform/Desktop/DesktopView.h"
 #include "tests/Canvas/Native/NativeDesktop.h"
 #include "tests/Platform/X11Server.h"
 

@@ -4,7 +4,7 @@
 
 #include "Canvas/UI/Basics/KeyCodes.h"
 #include "Canvas/UI/Core/KeyboardMessageHandler.h"
-#include "Platform/DesktopView.h"
+#include "Platform/Desktop/DesktopView.h"
 #include "Platform/RunLoop.h"
 #include "tests/Canvas/Native/NativeDesktop.h"
 

@@ -2,8 +2,8 @@
 
 #include "Canvas/UI/Core/DragInfo.h"
 #include "Canvas/UI/Native/DragSource.h"
-#include "Platform/DesktopView.h"
-#include "Platform/DragSession.h"
+#include "Platform/Desktop/DesktopView.h"
+#include "Platform/Desktop/DragSession.h"
 #include "Platform/RunLoop.h"
 #include "qBBase/Util/ConfigFile.h"
 #include "tests/Canvas/Native/NativeDesktop.h"

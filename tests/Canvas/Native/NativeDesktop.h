@@ -12,7 +12,7 @@
 #include "Canvas/UI/Drawing/MemoryDrawContext.h"
 #include "Canvas/UI/Native/HostWindowCocoa.h"
 #include "Canvas/UI/Native/PlatformSupportFactoryCocoa.h"
-#include "Platform/HeadlessBackend.h"
+#include "Platform/Headless/HeadlessBackend.h"
 
 /// Writes down every mouse event as it comes in: "0 5,6 10" for its kind, place and flags (in hexadecimal),
 /// with the delta of the wheel behind it.

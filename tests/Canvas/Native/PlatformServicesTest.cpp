@@ -4,8 +4,8 @@
 #include "Canvas/UI/Basics/KeyCodes.h"
 #include "Canvas/UI/Core/ApplicationMainWindow.h"
 #include "Canvas/UI/Native/QBApplicationDelegate.h"
-#include "Platform/DesktopView.h"
-#include "Platform/DesktopWindow.h"
+#include "Platform/Desktop/DesktopView.h"
+#include "Platform/Desktop/DesktopWindow.h"
 #include "Platform/RunLoop.h"
 #include "tests/Canvas/Native/NativeDesktop.h"
 

@@ -1,4 +1,4 @@
-#include "Canvas/UI/Widgets/Button.h"
+#include "Canvas/UI/Widgets/Buttons/Button.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "Canvas/UI/Widgets/CheckBox.h"
+#include "Canvas/UI/Widgets/Buttons/CheckBox.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "Canvas/UI/Basics/KeyCodes.h"
-#include "Canvas/UI/Widgets/MultiText.h"
+#include "Canvas/UI/Widgets/Text/MultiText.h"
 #include "tests/Canvas/Core/TestCanvas.h"
 #include "tests/Canvas/Widgets/RecordedParam.h"
 #include "tests/Support/PrintString.h"

@@ -1,4 +1,4 @@
-#include "Canvas/UI/Widgets/ComboBox.h"
+#include "Canvas/UI/Widgets/Lists/ComboBox.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -13,11 +13,11 @@
 #include "Canvas/UI/Core/Cursor.h"
 #include "Canvas/UI/DefaultWidgets.h"
 #include "Canvas/UI/Native/PopupMenu.h"
-#include "Canvas/UI/Widgets/ComboBoxPopup.h"
-#include "Canvas/UI/Widgets/ScrollBar.h"
-#include "Canvas/UI/Widgets/ScrollView.h"
-#include "Canvas/UI/Widgets/SimpleComboBox.h"
-#include "Canvas/UI/Widgets/Text.h"
+#include "Canvas/UI/Widgets/Containers/ScrollBar.h"
+#include "Canvas/UI/Widgets/Containers/ScrollView.h"
+#include "Canvas/UI/Widgets/Lists/ComboBoxPopup.h"
+#include "Canvas/UI/Widgets/Lists/SimpleComboBox.h"
+#include "Canvas/UI/Widgets/Text/Text.h"
 #include "tests/Canvas/Core/TestCanvas.h"
 #include "tests/Canvas/Widgets/RecordedParam.h"
 

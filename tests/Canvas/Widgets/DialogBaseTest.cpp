@@ -1,4 +1,4 @@
-#include "Canvas/UI/Widgets/DialogBase.h"
+#include "Canvas/UI/Widgets/Containers/DialogBase.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -8,9 +8,9 @@
 
 #include "Canvas/UI/Basics/DiagnosticHooks.h"
 #include "Canvas/UI/Basics/KeyCodes.h"
-#include "Canvas/UI/Widgets/BracketSet.h"
-#include "Canvas/UI/Widgets/Tab.h"
-#include "Canvas/UI/Widgets/Text.h"
+#include "Canvas/UI/Widgets/Buttons/Tab.h"
+#include "Canvas/UI/Widgets/Containers/BracketSet.h"
+#include "Canvas/UI/Widgets/Text/Text.h"
 #include "tests/Canvas/Core/TestCanvas.h"
 
 namespace {

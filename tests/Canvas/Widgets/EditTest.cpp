@@ -1,4 +1,4 @@
-#include "Canvas/UI/Widgets/Edit.h"
+#include "Canvas/UI/Widgets/Text/Edit.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -8,9 +8,9 @@
 #include <vector>
 
 #include "Canvas/UI/Basics/KeyCodes.h"
-#include "Canvas/UI/Widgets/MultiText.h"
-#include "Canvas/UI/Widgets/SimpleEdit.h"
-#include "Canvas/UI/Widgets/Text.h"
+#include "Canvas/UI/Widgets/Text/MultiText.h"
+#include "Canvas/UI/Widgets/Text/SimpleEdit.h"
+#include "Canvas/UI/Widgets/Text/Text.h"
 #include "tests/Canvas/Core/TestCanvas.h"
 
 namespace {

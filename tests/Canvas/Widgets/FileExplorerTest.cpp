@@ -1,4 +1,4 @@
-#include "Canvas/UI/Widgets/FileExplorer.h"
+#include "Canvas/UI/Widgets/Files/FileExplorer.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "Canvas/UI/Widgets/FileExplorerView.h"
+#include "Canvas/UI/Widgets/Files/FileExplorerView.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -11,7 +11,7 @@
 
 #include "Canvas/UI/Basics/DiagnosticHooks.h"
 #include "Canvas/UI/Basics/KeyCodes.h"
-#include "Canvas/UI/Widgets/SimpleScrollBar.h"
+#include "Canvas/UI/Widgets/Containers/SimpleScrollBar.h"
 #include "Platform/Folders.h"
 #include "qBBase/Util/ConfigFile.h"
 #include "tests/Canvas/Native/NativeDesktop.h"

@@ -1,11 +1,11 @@
 #include <gtest/gtest.h>
 
 #include "Canvas/UI/Basics/KeyCodes.h"
-#include "Canvas/UI/Widgets/CheckBox.h"
-#include "Canvas/UI/Widgets/ListBox.h"
-#include "Canvas/UI/Widgets/SimpleComboBox.h"
-#include "Canvas/UI/Widgets/SimpleEdit.h"
-#include "Canvas/UI/Widgets/SimplePushButton.h"
+#include "Canvas/UI/Widgets/Buttons/CheckBox.h"
+#include "Canvas/UI/Widgets/Buttons/SimplePushButton.h"
+#include "Canvas/UI/Widgets/Lists/ListBox.h"
+#include "Canvas/UI/Widgets/Lists/SimpleComboBox.h"
+#include "Canvas/UI/Widgets/Text/SimpleEdit.h"
 #include "tests/Canvas/Core/TestCanvas.h"
 #include "tests/Support/PrintString.h"
 

@@ -1,4 +1,4 @@
-#include "Canvas/UI/Widgets/Knob.h"
+#include "Canvas/UI/Widgets/Values/Knob.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

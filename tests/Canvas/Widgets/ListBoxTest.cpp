@@ -1,4 +1,4 @@
-#include "Canvas/UI/Widgets/ListBox.h"
+#include "Canvas/UI/Widgets/Lists/ListBox.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -8,7 +8,7 @@
 
 #include "Canvas/UI/Basics/KeyCodes.h"
 #include "Canvas/UI/Drawing/DIBits.h"
-#include "Canvas/UI/Widgets/SimpleScrollBar.h"
+#include "Canvas/UI/Widgets/Containers/SimpleScrollBar.h"
 #include "tests/Canvas/Core/TestCanvas.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "Canvas/UI/Widgets/MouseOverPixmapButton.h"
+#include "Canvas/UI/Widgets/Buttons/MouseOverPixmapButton.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "Canvas/UI/Widgets/MultiText.h"
+#include "Canvas/UI/Widgets/Text/MultiText.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "Canvas/UI/Fonts/Font.h"
-#include "Canvas/UI/Widgets/Text.h"
+#include "Canvas/UI/Widgets/Text/Text.h"
 #include "tests/Canvas/Core/TestCanvas.h"
 
 namespace {

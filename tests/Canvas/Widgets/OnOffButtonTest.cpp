@@ -1,4 +1,4 @@
-#include "Canvas/UI/Widgets/OnOffButton.h"
+#include "Canvas/UI/Widgets/Buttons/OnOffButton.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "Canvas/UI/Widgets/PixmapButton.h"
+#include "Canvas/UI/Widgets/Buttons/PixmapButton.h"
 
 #include <gtest/gtest.h>
 

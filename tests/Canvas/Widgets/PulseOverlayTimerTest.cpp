@@ -1,4 +1,4 @@
-#include "Canvas/UI/Widgets/PulseOverlayTimer.h"
+#include "Canvas/UI/Widgets/Buttons/PulseOverlayTimer.h"
 
 #include <gtest/gtest.h>
 

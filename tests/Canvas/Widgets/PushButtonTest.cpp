@@ -1,4 +1,4 @@
-#include "Canvas/UI/Widgets/PushButton.h"
+#include "Canvas/UI/Widgets/Buttons/PushButton.h"
 
 #include <gtest/gtest.h>
 
@@ -8,7 +8,7 @@
 #include "Canvas/UI/Drawing/DIBits.h"
 #include "Canvas/UI/Fonts/Font.h"
 #include "Canvas/UI/Properties/StyleSheet.h"
-#include "Canvas/UI/Widgets/MultiText.h"
+#include "Canvas/UI/Widgets/Text/MultiText.h"
 #include "tests/Canvas/Core/TestCanvas.h"
 #include "tests/Canvas/Widgets/TestPictures.h"
 #include "tests/Support/PrintString.h"

@@ -1,4 +1,4 @@
-#include "Canvas/UI/Widgets/RadioButton.h"
+#include "Canvas/UI/Widgets/Buttons/RadioButton.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "Canvas/UI/Widgets/Text.h"
+#include "Canvas/UI/Widgets/Text/Text.h"
 #include "tests/Canvas/Core/TestCanvas.h"
 #include "tests/Canvas/Widgets/RecordedParam.h"
 #include "tests/Support/PrintString.h"

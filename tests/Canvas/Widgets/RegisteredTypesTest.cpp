@@ -6,8 +6,8 @@
 #include "Canvas/UI/Core/WindowFactory.h"
 #include "Canvas/UI/DefaultWidgets.h"
 #include "Canvas/UI/Drawing/PNGCodec.h"
-#include "Canvas/UI/Widgets/ComboBox.h"
-#include "Canvas/UI/Widgets/PushButton.h"
+#include "Canvas/UI/Widgets/Buttons/PushButton.h"
+#include "Canvas/UI/Widgets/Lists/ComboBox.h"
 #include "qBBase/Util/ResourceManager.h"
 #include "tests/Canvas/Core/TestCanvas.h"
 

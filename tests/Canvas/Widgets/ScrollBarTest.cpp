@@ -1,4 +1,4 @@
-#include "Canvas/UI/Widgets/ScrollBar.h"
+#include "Canvas/UI/Widgets/Containers/ScrollBar.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "Canvas/UI/Drawing/PNGCodec.h"
-#include "Canvas/UI/Widgets/SimpleScrollBar.h"
+#include "Canvas/UI/Widgets/Containers/SimpleScrollBar.h"
 #include "qBBase/Util/ResourceManager.h"
 #include "tests/Canvas/Core/TestCanvas.h"
 #include "tests/Support/TemporaryFolder.h"

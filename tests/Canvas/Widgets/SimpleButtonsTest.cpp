@@ -3,9 +3,9 @@
 #include <string>
 
 #include "Canvas/UI/Basics/KeyCodes.h"
-#include "Canvas/UI/Widgets/SimpleBannerBG.h"
-#include "Canvas/UI/Widgets/SimpleCheckBox.h"
-#include "Canvas/UI/Widgets/SimplePushButton.h"
+#include "Canvas/UI/Widgets/Buttons/SimpleCheckBox.h"
+#include "Canvas/UI/Widgets/Buttons/SimplePushButton.h"
+#include "Canvas/UI/Widgets/Containers/SimpleBannerBG.h"
 #include "tests/Canvas/Core/TestCanvas.h"
 #include "tests/Canvas/Widgets/TestPictures.h"
 

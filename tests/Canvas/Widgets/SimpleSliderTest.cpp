@@ -1,4 +1,4 @@
-#include "Canvas/UI/Widgets/SimpleSlider.h"
+#include "Canvas/UI/Widgets/Values/SimpleSlider.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -6,7 +6,7 @@
 #include <limits>
 #include <vector>
 
-#include "Canvas/UI/Widgets/Text.h"
+#include "Canvas/UI/Widgets/Text/Text.h"
 #include "tests/Canvas/Core/TestCanvas.h"
 #include "tests/Canvas/Widgets/TestPictures.h"
 #include "tests/Support/PrintString.h"

@@ -1,9 +1,9 @@
-#include "Canvas/UI/Widgets/SimpleToolTip.h"
+#include "Canvas/UI/Widgets/Text/SimpleToolTip.h"
 
 #include <gtest/gtest.h>
 
 #include "Canvas/UI/Fonts/Font.h"
-#include "Canvas/UI/Widgets/SimpleSplitter.h"
+#include "Canvas/UI/Widgets/Containers/SimpleSplitter.h"
 #include "tests/Canvas/Core/TestCanvas.h"
 
 TEST(SimpleToolTip, IsAsLargeAsItsLines) {

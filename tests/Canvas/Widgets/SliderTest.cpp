@@ -1,4 +1,4 @@
-#include "Canvas/UI/Widgets/Slider.h"
+#include "Canvas/UI/Widgets/Values/Slider.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "Canvas/UI/Basics/KeyCodes.h"
-#include "Canvas/UI/Widgets/Text.h"
+#include "Canvas/UI/Widgets/Text/Text.h"
 #include "tests/Canvas/Core/TestCanvas.h"
 #include "tests/Support/PrintString.h"
 

@@ -1,9 +1,9 @@
-#include "Canvas/UI/Widgets/Tab.h"
+#include "Canvas/UI/Widgets/Buttons/Tab.h"
 
 #include <gtest/gtest.h>
 
 #include "Canvas/UI/Basics/KeyCodes.h"
-#include "Canvas/UI/Widgets/Text.h"
+#include "Canvas/UI/Widgets/Text/Text.h"
 #include "tests/Canvas/Core/TestCanvas.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "Canvas/UI/Widgets/TreeList.h"
+#include "Canvas/UI/Widgets/Lists/TreeList.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -11,10 +11,10 @@
 #include <vector>
 
 #include "Canvas/UI/Fonts/Font.h"
-#include "Canvas/UI/Widgets/ScrollView.h"
-#include "Canvas/UI/Widgets/SimpleScrollBar.h"
-#include "Canvas/UI/Widgets/Text.h"
-#include "Canvas/UI/Widgets/TreeListItem.h"
+#include "Canvas/UI/Widgets/Containers/ScrollView.h"
+#include "Canvas/UI/Widgets/Containers/SimpleScrollBar.h"
+#include "Canvas/UI/Widgets/Lists/TreeListItem.h"
+#include "Canvas/UI/Widgets/Text/Text.h"
 #include "tests/Canvas/Core/TestCanvas.h"
 
 namespace {

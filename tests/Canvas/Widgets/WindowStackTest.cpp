@@ -1,4 +1,4 @@
-#include "Canvas/UI/Widgets/WindowStack.h"
+#include "Canvas/UI/Widgets/Containers/WindowStack.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -4,7 +4,7 @@
 
 #include "Canvas/UI/Basics/PlatformSupport.h"
 #include "Canvas/UI/Native/PlatformSupportFactoryCocoa.h"
-#include "Platform/HeadlessBackend.h"
+#include "Platform/Headless/HeadlessBackend.h"
 #include "Platform/RunLoop.h"
 #include "tests/plugin/TestInstance.h"
 

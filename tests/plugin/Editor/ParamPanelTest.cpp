@@ -4,10 +4,10 @@
 
 #include <filesystem>
 
-#include "Canvas/UI/Widgets/ListBox.h"
-#include "Canvas/UI/Widgets/MultiText.h"
-#include "Canvas/UI/Widgets/SimplePushButton.h"
-#include "Canvas/UI/Widgets/Text.h"
+#include "Canvas/UI/Widgets/Buttons/SimplePushButton.h"
+#include "Canvas/UI/Widgets/Lists/ListBox.h"
+#include "Canvas/UI/Widgets/Text/MultiText.h"
+#include "Canvas/UI/Widgets/Text/Text.h"
 #include "DSP/Elements/ParamSet.h"
 #include "TestEditor.h"
 #include "tests/Support/PrintString.h"

@@ -9,7 +9,7 @@
 #include <cstdio>
 #include <string>
 
-#include "Platform/ResolveLinks.h"
+#include "Platform/Files/ResolveLinks.h"
 #include "qBBase/Util/Path.h"
 
 namespace Util {

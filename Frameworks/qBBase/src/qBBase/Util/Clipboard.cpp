@@ -5,8 +5,8 @@
 #include <string_view>
 #include <utility>
 
-#include "Platform/Pasteboard.h"
-#include "Platform/TextEncoding.h"
+#include "Platform/Desktop/Pasteboard.h"
+#include "Platform/Text/TextEncoding.h"
 #include "qBBase/Util/TextUtil.h"
 
 namespace Util {

@@ -11,7 +11,7 @@
 #include <variant>
 
 #include "Platform/Preferences.h"
-#include "Platform/TextEncoding.h"
+#include "Platform/Text/TextEncoding.h"
 #include "qBBase/Util/TextUtil.h"
 
 namespace Util {

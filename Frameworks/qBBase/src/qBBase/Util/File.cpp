@@ -15,8 +15,8 @@
 #include <utility>
 
 #include "Platform/Descriptor.h"
-#include "Platform/RenameFile.h"
-#include "Platform/Trash.h"
+#include "Platform/Files/RenameFile.h"
+#include "Platform/Files/Trash.h"
 #include "qBBase/Util/Exception.h"
 #include "qBBase/Util/Path.h"
 

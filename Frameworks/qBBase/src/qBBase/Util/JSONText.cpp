@@ -6,8 +6,8 @@
 #include <cstdint>
 #include <limits>
 
-#include "Platform/PercentEncoding.h"
-#include "Platform/TextEncoding.h"
+#include "Platform/Text/PercentEncoding.h"
+#include "Platform/Text/TextEncoding.h"
 
 namespace Util {
 namespace {

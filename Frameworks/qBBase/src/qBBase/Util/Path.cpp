@@ -6,8 +6,8 @@
 #include <cstdlib>
 #include <memory>
 
-#include "Platform/PercentEncoding.h"
-#include "Platform/TextEncoding.h"
+#include "Platform/Text/PercentEncoding.h"
+#include "Platform/Text/TextEncoding.h"
 #include "qBBase/Util/TextUtil.h"
 
 namespace Util::Path {

@@ -4,7 +4,7 @@
 #include <cstring>
 #include <optional>
 
-#include "Platform/TextEncoding.h"
+#include "Platform/Text/TextEncoding.h"
 
 namespace {
 

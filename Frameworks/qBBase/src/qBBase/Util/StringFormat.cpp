@@ -8,7 +8,7 @@
 #include <type_traits>
 
 #include "Platform/Locale.h"
-#include "Platform/TextEncoding.h"
+#include "Platform/Text/TextEncoding.h"
 #include "qBBase/Util/String.h"
 
 namespace {

@@ -9,10 +9,10 @@
 #include <thread>
 
 #include "Platform/Bundle.h"
-#include "Platform/DisplayBackend.h"
+#include "Platform/Desktop/DisplayBackend.h"
+#include "Platform/Desktop/OpenAddress.h"
 #include "Platform/Folders.h"
-#include "Platform/OpenAddress.h"
-#include "Platform/PercentEncoding.h"
+#include "Platform/Text/PercentEncoding.h"
 #include "qBBase/Util/Path.h"
 
 namespace Util {

@@ -1,6 +1,6 @@
 #include "qBBase/Util/TextUtil.h"
 
-#include "Platform/TextEncoding.h"
+#include "Platform/Text/TextEncoding.h"
 
 namespace Util {
 

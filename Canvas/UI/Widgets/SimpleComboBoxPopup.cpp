@@ -1,8 +1,0 @@
-#include "Canvas/UI/Widgets/SimpleComboBoxPopup.h"
-
-namespace UI {
-
-SimpleComboBoxPopup::SimpleComboBoxPopup(Native::HostWindow* hostWindow, ComboBox* comboBox)
-    : ComboBoxPopup(hostWindow, comboBox) {}
-
-}  // namespace UI

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "Platform/Desktop/DesktopGeometry.h"
+
+namespace Platform {
+
+/// One of the screens that make up the desktop. Main thread only.
+struct Screen {
+  /// Never 0.
+  uint32_t number = 0;
+  /// Measured upwards from the lower left corner of the primary screen.
+  Rect frame;
+  /// Without the desktop's own bars.
+  Rect visibleFrame;
+  /// In Hz; 0 when the display doesn't tell.
+  double refreshRate = 0;
+
+  /// The primary screen comes first. Empty without a display.
+  static std::vector<Screen> all();
+  /// From the top left corner of the primary screen downwards: `y` is the upper edge.
+  static Rect fromTop(const Rect& frame);
+
+  /// Where the pointer is, by the lower left corner of its pixel: on the screen's row r, counted from the
+  /// top, y is the primary screen's height − 1 − r.
+  static Point mouseLocation();
+  /// 0xFFRRGGBB of the pixel with that upper left corner; opaque black where there is none.
+  static uint32_t pixelAt(Point corner);
+
+  /// Pixels for each point, 1 or 2: what the desktop asks for, unless it was set.
+  static double backingScale();
+  /// Nothing goes back to the desktop's own.
+  static void setBackingScale(std::optional<double> scale);
+};
+
+}  // namespace Platform
