@@ -78,7 +78,7 @@ TEST_F(ButtonTest, EveryModeAnswersInItsOwnWay) {
        }},
       {"double click",
        [&] {
-         EXPECT_FALSE(ui.mouse(UI::kLeftMouseDoubleClick, kInside));
+         EXPECT_TRUE(ui.mouse(UI::kLeftMouseDoubleClick, kInside));
          ui.release(kInside);
        }},
       {"Enter", [&] { ui.key(UI::kKeyEnter); }},
