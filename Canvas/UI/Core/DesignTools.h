@@ -26,7 +26,8 @@ struct DesignTools {
   bool (*handleKey)(Design* design, unsigned kind, unsigned key, char character, unsigned flags,
                     bool repeat) = nullptr;
   void (*drawOverlay)(Design* design, DrawContext& context) = nullptr;
-  void (*forgetWindow)(Design* design, Window* window) = nullptr;
+  /// The window was destroyed or went to another Frame (`gone`), or only got another parent.
+  void (*windowRemoved)(Design* design, Window* window, bool gone) = nullptr;
 
   // The panel of tools, one for a Canvas.
   DesignAid* (*createDesignAid)(Frame* frame) = nullptr;

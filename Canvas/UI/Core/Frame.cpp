@@ -223,7 +223,7 @@ void Frame::detachWindow(Window* window, bool removeTimers) {
   if (m_modalDialog && m_modalDialog->getDialogWindow() == window) m_modalDialog = nullptr;
   m_tabOrder.erase(std::remove(m_tabOrder.begin(), m_tabOrder.end(), window), m_tabOrder.end());
   if (removeTimers) m_timers.removeTarget(window);
-  if (m_design) designTools().forgetWindow(m_design, window);
+  if (m_design) designTools().windowRemoved(m_design, window, removeTimers);
   if (!m_destroyingFrame) unregisterDragTypes(window);
 
   if (m_focusIndicator == window) m_focusIndicator = nullptr;
