@@ -1,0 +1,7 @@
+#include "Canvas/UI/Design/PixelZoom.h"
+
+namespace UI {
+
+void PixelZoom::toggleFreeze() {}
+
+}  // namespace UI
