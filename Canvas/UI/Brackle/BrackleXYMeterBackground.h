@@ -1,0 +1,31 @@
+#pragma once
+
+#include <memory>
+
+#include "Canvas/UI/Core/Window.h"
+
+namespace UI {
+class DIBits;
+}
+
+namespace UI::Brackle {
+
+/// The dark ground of a meter with two axes: a plain field with a translucent picture stretched over it, and
+/// a darker line along its top and its left edge. Windows inside it aren't drawn.
+///
+/// Its property "Background Overlay Image" takes effect at the next change of size.
+class XYMeterBackground : public Window {
+ public:
+  XYMeterBackground(Frame* frame, Window* parent, const String& name);
+
+  void draw(DrawContext& context) override;
+  void layout() override;
+
+ private:
+  void render(const Size& size, float scale);
+
+  /// In device pixels; made once for each size.
+  std::shared_ptr<DIBits> m_backdrop;
+};
+
+}  // namespace UI::Brackle
