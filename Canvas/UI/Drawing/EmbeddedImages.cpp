@@ -18,7 +18,7 @@ namespace {
 struct EmbeddedImageCacheEntry {
   std::weak_ptr<DIBits> bitmap;
   float gamma;
-  /// What it was decoded from, and its extent: they outlive the bitmap.
+  /// The file that it comes from, and its extent: they are known before the bitmap and outlive it.
   const uint8_t* data = nullptr;
   Size size;
 };
@@ -88,14 +88,17 @@ class PNGReader {
   png_infop m_info = nullptr;
 };
 
-std::shared_ptr<DIBits> readPNGFromMemory(uint32_t byteCount, const uint8_t* bytes) {
+/// False as well for a picture that is too large to be decoded.
+bool readSize(PNGReader& reader, Size& size) {
   constexpr int64_t kMostPixels = 1 << 26;
+  return reader.readHeader(size) && size.width <= DIBits::kLargestExtent &&
+         size.height <= DIBits::kLargestExtent && int64_t{size.width} * size.height <= kMostPixels;
+}
+
+std::shared_ptr<DIBits> readPNGFromMemory(uint32_t byteCount, const uint8_t* bytes) {
   PNGReader reader(byteCount, bytes);
   Size size;
-  if (!reader.readHeader(size)) return nullptr;
-  if (size.width > DIBits::kLargestExtent || size.height > DIBits::kLargestExtent ||
-      int64_t{size.width} * size.height > kMostPixels)
-    return nullptr;
+  if (!readSize(reader, size)) return nullptr;
 
   auto bits = std::make_shared<DIBits>(size);
   std::vector<png_bytep> rows(static_cast<size_t>(size.height));
@@ -131,6 +134,13 @@ void applyGamma(DIBits& bits, float gamma) {
   });
 }
 
+void reportMissingImage(const String& name) {
+  ReportDiagnostic(String("Can't find embedded file %1").Arg(name));
+}
+void reportDamagedImage(uint32_t byteCount) {
+  ReportDiagnostic(String("Can't decode PNG (%1 bytes)").Arg(byteCount));
+}
+
 }  // namespace
 
 std::shared_ptr<DIBits> getEmbeddedImage(const String& name, bool reportMissing, float gamma) {
@@ -141,7 +151,7 @@ std::shared_ptr<DIBits> getEmbeddedImage(const String& name, bool reportMissing,
 
   const auto [data, size] = ResourceManager::Instance().GetResourceData(name);
   if (!data) {
-    if (reportMissing) ReportDiagnostic(String("Can't find embedded file %1").Arg(name));
+    if (reportMissing) reportMissingImage(name);
     return nullptr;
   }
   std::shared_ptr<DIBits> bitmap = getEmbeddedPNG(size, data, gamma);
@@ -150,19 +160,32 @@ std::shared_ptr<DIBits> getEmbeddedImage(const String& name, bool reportMissing,
 }
 
 Size getEmbeddedImageSize(const String& name) {
-  const auto& cache = imageCache();
-  if (const auto found = cache.find(name); found != cache.end() && found->second.size.width > 0) {
-    if (found->second.data == ResourceManager::Instance().GetResourceData(name).first)
-      return found->second.size;
+  auto& cache = imageCache();
+  const auto [data, byteCount] = ResourceManager::Instance().GetResourceData(name);
+  const auto found = cache.find(name);
+  if (found != cache.end()) {
+    if (data && found->second.data == data) return found->second.size;
+    if (const std::shared_ptr<DIBits> bitmap = found->second.bitmap.lock())
+      return {bitmap->getWidth(), bitmap->getHeight()};
   }
-  const std::shared_ptr<DIBits> bitmap = getEmbeddedImage(name);
-  return bitmap ? Size{bitmap->getWidth(), bitmap->getHeight()} : Size{};
+  if (!data) {
+    reportMissingImage(name);
+    return {};
+  }
+  PNGReader reader(byteCount, data);
+  Size size;
+  if (!readSize(reader, size)) {
+    reportDamagedImage(byteCount);
+    size = {};
+  }
+  cache[name] = {{}, 0.0f, data, size};
+  return size;
 }
 
 std::shared_ptr<DIBits> getEmbeddedPNG(uint32_t byteCount, const uint8_t* bytes, float gamma) {
   std::shared_ptr<DIBits> bits = readPNGFromMemory(byteCount, bytes);
   if (!bits) {
-    ReportDiagnostic(String("Can't decode PNG (%1 bytes)").Arg(byteCount));
+    reportDamagedImage(byteCount);
     return nullptr;
   }
   bits->setTransparent(hasTranslucentPixel(*bits));

@@ -15,7 +15,7 @@ namespace UI {
 /// 0 leaves them. Main thread only.
 std::shared_ptr<DIBits> getEmbeddedImage(const String& name, bool reportMissing = true, float gamma = 0.0f);
 
-/// The extent of that bitmap, {0, 0} without one. Decodes the picture only the first time.
+/// The extent of that bitmap, {0, 0} without one. Decodes nothing: the file says it in its first bytes.
 Size getEmbeddedImageSize(const String& name);
 
 /// Decodes a PNG file in memory; null when that fails. Any thread.

@@ -254,6 +254,14 @@ TEST_F(EmbeddedImageTest, ImagesHaveAVariantForEachScale) {
   EXPECT_FALSE(image->getBitmapForScale(3));
 }
 
+TEST_F(EmbeddedImageTest, AnImageKnowsItsSizeBeforeItIsDecoded) {
+  // The header, and one byte of the pixels.
+  folder.write("Cut.png", gray({1, 2, 3}).substr(0, 42));
+  Image cut(String("Cut.png"));
+  EXPECT_EQ(cut.getSize(), (UI::Size{3, 1}));
+  EXPECT_FALSE(cut.getBestBitmap(1));
+}
+
 TEST_F(EmbeddedImageTest, AColourTintsOneImageOnly) {
   folder.write("Lamp.png", PNGFile{1, 1, 8, PNG_COLOR_TYPE_RGBA, {{9, 8, 7, 0x40}}}.encode());
   folder.write("Lamp@2x.png", PNGFile{1, 1, 8, PNG_COLOR_TYPE_RGBA, {{1, 2, 3, 0x20}}}.encode());
