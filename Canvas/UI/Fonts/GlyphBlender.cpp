@@ -165,7 +165,8 @@ void GlyphBlender::addShade(const PlacedGlyph& placed, int baseline, const Stren
   const int left = placed.x + mask.left;
   const int top = baseline - mask.top;
   const VisibleRows rows(top, mask.height, m_height);
-  const bool isWhole = left >= 0 && left + pitch <= m_pitch;
+  // Blending clears no more than the visible columns.
+  const bool isWhole = left >= 0 && left + mask.width <= m_width;
   for (int row = rows.first; row < rows.end; ++row) {
     const uint8_t* source = shade + static_cast<size_t>(row) * pitch;
     uint8_t* strengths = &m_strengths[static_cast<size_t>(top + row) * m_pitch];

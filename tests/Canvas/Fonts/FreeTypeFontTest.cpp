@@ -89,6 +89,18 @@ TEST_F(FreeTypeFontTest, ChangesNothingOutsideOfTheClipAndTheTarget) {
   }
 }
 
+TEST_F(FreeTypeFontTest, ATextThatIsCutOffLeavesNothingForTheNextOne) {
+  for (int right = 0; right < 60; ++right) {
+    Font used = make({.family = "Arial", .size = 12, .antialias = 1});
+    Font fresh = make({.family = "Arial", .size = 12, .antialias = 1});
+    DIBSection first({80, 20}, 1), second({80, 20}, 1), expected({80, 20}, 1);
+    draw(used, first, "MMMMMM", 0xFFFFFFFF, {0, right, 0, 19});
+    draw(used, second, "Wear");
+    draw(fresh, expected, "Wear");
+    ASSERT_EQ(pixelsOf(second), pixelsOf(expected)) << right;
+  }
+}
+
 TEST_F(FreeTypeFontTest, AlignsTheLineToThePointOrTheRectangle) {
   Font font = make({.family = "Arial", .size = 12, .antialias = 1});
   DIBSection target({200, 100}, 1);
