@@ -19,7 +19,6 @@
 #include "Canvas/UI/Drawing/DrawContext.h"
 #include "Canvas/UI/Fonts/Font.h"
 #include "qBBase/Util/Clock.h"
-#include "qBBase/Util/ScopedValue.h"
 
 namespace UI {
 
@@ -71,13 +70,13 @@ Frame::Frame(Canvas* canvas, void* nativeView, DrawContext* context, const Point
       m_width(static_cast<unsigned>(viewRect.right + 1 - viewRect.left)),
       m_height(static_cast<unsigned>(viewRect.bottom + 1 - viewRect.top)),
       m_origin(origin),
-      m_viewRect(viewRect) {
+      m_viewRect(viewRect),
+      m_focus(*this) {
   m_canvas->addFrame(this);
   provideDefaultFont(*m_canvas);
   if (const auto create = designTools().createDesign) m_design = create(this);
   m_animations = std::make_unique<AnimationManager>();
-  m_focusIndicator = m_canvas->getWidgetCreators().createFocusIndicator(this, nullptr);
-  if (m_focusIndicator) m_focusIndicator->hide();
+  m_focus.setIndicator(m_canvas->getWidgetCreators().createFocusIndicator(this, nullptr));
   m_dirty.reset(m_viewRect);
 }
 
@@ -112,7 +111,7 @@ void Frame::attachHost(void* nativeView, DrawContext* context) {
   if (m_context) m_context->setViewOffset(m_origin);
   m_dirty.reset(wholeOf(m_width, m_height));
   if (!m_hostWindow) return;
-  m_mouseInside = m_nativeView && m_hostWindow->isMouseInside();
+  m_hover.setMouseInside(m_nativeView && m_hostWindow->isMouseInside());
   if (m_nativeView) m_hostWindow->onNativeViewAttached();
 }
 
@@ -156,16 +155,11 @@ void Frame::activateHostWindow() {
 }
 
 void Frame::hostWindowActivated() {
-  if (m_nativeView && m_pendingFocus) setFocus(m_pendingFocus);
+  if (m_nativeView) m_focus.hostWindowActivated();
 }
 
 void Frame::hostWindowDeactivated() {
-  if (!m_nativeView) return;
-  Window* const focus = m_focusWindow;
-  setFocus(nullptr);
-  // A handler may have chosen another window meanwhile, or the window may be gone.
-  m_pendingFocus = m_focusWindow ? m_focusWindow : containsWindow(focus) ? focus : nullptr;
-  m_focusWindow = nullptr;
+  if (m_nativeView) m_focus.hostWindowDeactivated();
 }
 
 // Windows -------------------------------------------------------------------------------------------------
@@ -192,8 +186,8 @@ bool Frame::containsWindow(const Window* window) const {
 }
 
 void Frame::keepIndicatorOnTop() {
-  const auto found = std::find(m_windows.begin(), m_windows.end(), m_focusIndicator);
-  if (m_focusIndicator && found != m_windows.end()) std::rotate(found, found + 1, m_windows.end());
+  const auto found = std::find(m_windows.begin(), m_windows.end(), getFocusIndicator());
+  if (found != m_windows.end()) std::rotate(found, found + 1, m_windows.end());
 }
 
 void Frame::addTopLevelWindow(Window* window) {
@@ -212,21 +206,15 @@ void Frame::detachWindow(Window* window, bool removeTimers) {
   if (m_accessibilityRoot) m_accessibilityRoot->windowDestroyed(window);
   m_canvas->windowRemoved(window);
   m_animations->removeWindow(window);
-  m_hoveredWindows.erase(window);
-
-  if (m_focusWindow == window) {
-    window->setFocused(false);
-    if (m_focusWindow == window) m_focusWindow = nullptr;
-  }
-  for (Window** reference : {&m_pendingFocus, &m_captureWindow, &m_mainWindow, &m_contextMenu, &m_dragTarget})
+  m_hover.forget(window);
+  m_focus.forget(window);
+  for (Window** reference : {&m_captureWindow, &m_mainWindow, &m_contextMenu, &m_dragTarget})
     if (*reference == window) *reference = nullptr;
   if (m_modalDialog && m_modalDialog->getDialogWindow() == window) m_modalDialog = nullptr;
-  m_tabOrder.erase(std::remove(m_tabOrder.begin(), m_tabOrder.end(), window), m_tabOrder.end());
   if (removeTimers) m_timers.removeTarget(window);
   if (m_design) designTools().windowRemoved(m_design, window, removeTimers);
   if (!m_destroyingFrame) unregisterDragTypes(window);
 
-  if (m_focusIndicator == window) m_focusIndicator = nullptr;
   const auto found = std::find(m_windows.begin(), m_windows.end(), window);
   if (found == m_windows.end()) return;
   if (m_destroyingFrame)
@@ -257,8 +245,12 @@ void Frame::setMainWindow(Window* window) {
 void Frame::setCapture(Window* window) {
   if (window == m_captureWindow) return;
   if (Window* const previous = m_captureWindow) {
-    const Util::ScopedValue taking(m_captureBeingTaken, true);
+    const std::weak_ptr<const void> alive = m_lifetime;
+    m_captureBeingTaken = true;
     previous->leftMouseUp(Point{0, 0}, 0);
+    // What ends here may have been heard by a host that closes the editor.
+    if (alive.expired()) return;
+    m_captureBeingTaken = false;
     // The handler may have destroyed the window that wants the capture.
     if (!containsWindow(window)) window = nullptr;
   }
@@ -349,7 +341,7 @@ void Frame::tick() {
   if (alive.expired()) return;
   if (m_design) designTools().updateDesign(m_design);
   const uint32_t now = clockNow();
-  expireFocusIndicator(now);
+  m_focus.expireIndicator(now);
   if (!alive.expired()) m_timers.fireDue(now);
 }
 

@@ -3,12 +3,13 @@
 #include <array>
 #include <cstdint>
 #include <memory>
-#include <set>
 #include <vector>
 
 #include "Canvas/UI/Basics/Geometry.h"
 #include "Canvas/UI/Core/DirtyRegion.h"
 #include "Canvas/UI/Core/DragTypeRegistry.h"
+#include "Canvas/UI/Core/FrameFocus.h"
+#include "Canvas/UI/Core/FrameHover.h"
 #include "Canvas/UI/Core/FrameTimers.h"
 #include "Canvas/UI/Core/InputEvents.h"
 #include "Controller/KeyValueCoding.h"
@@ -116,22 +117,24 @@ class Frame : public Object, public Controller::KeyValueCoding {
   // Keyboard focus --------------------------------------------------------------------------------------
 
   /// Null clears the focus. While the host window gets no keys, the focus waits until it does.
-  void setFocus(Window* window);
-  Window* getFocus() const { return m_focusWindow; }
-  void setTabOrder(const std::vector<Window*>& windows);
-  const std::vector<Window*>& getTabOrder() const { return m_tabOrder; }
-  void focusFirstInTabOrder();
+  void setFocus(Window* window) { m_focus.set(window); }
+  Window* getFocus() const { return m_focus.get(); }
+  void setTabOrder(const std::vector<Window*>& windows) { m_focus.setTabOrder(windows); }
+  const std::vector<Window*>& getTabOrder() const { return m_focus.getTabOrder(); }
+  void focusFirstInTabOrder() { m_focus.setFirst(); }
   /// As Tab and Shift+Tab do: the first step only shows where the focus is.
-  void moveFocus(bool forward);
+  void moveFocus(bool forward) { m_focus.move(forward); }
   void moveFocusForward() { moveFocus(true); }
   void moveFocusBackward() { moveFocus(false); }
 
-  FocusIndicator* getFocusIndicator() const { return m_focusIndicator; }
-  bool isFocusIndicatorShown() const { return m_indicatorShownSince.has_value(); }
-  void updateFocusIndicator(bool animate);
-  void showFocusIndicator();
+  FocusIndicator* getFocusIndicator() const { return m_focus.getIndicator(); }
+  bool isFocusIndicatorShown() const { return m_focus.isIndicatorShown(); }
+  void updateFocusIndicator(bool animate) { m_focus.updateIndicator(animate); }
+  void showFocusIndicator() { m_focus.showIndicator(); }
   /// In milliseconds after the last key; without a value it stays.
-  void setFocusIndicatorTimeout(const checked_value<unsigned>& timeout);
+  void setFocusIndicatorTimeout(const checked_value<unsigned>& timeout) {
+    m_focus.setIndicatorTimeout(timeout);
+  }
 
   // Mouse capture and modal dialog ----------------------------------------------------------------------
 
@@ -250,24 +253,17 @@ class Frame : public Object, public Controller::KeyValueCoding {
   Signal<bool> TabSignal;
 
  private:
-  // Focus.
-  void moveFocusTo(Window* target);
+  class Moment;
+
   void keepIndicatorOnTop();
-  void markIndicatorShown();
-  void expireFocusIndicator(uint32_t now);
   // Painting.
   bool beginFlash(bool final);
   void paintRect(const Rect& rect, bool flash);
   // Input.
-  /// Whether a window that was here at that count of departures still is.
-  bool isStillHere(const Window* window, uint32_t departures) const {
-    return departures == m_departures || containsWindow(window);
-  }
   bool deliver(unsigned kind, const Point& framePoint, unsigned flags, int delta, Window*& cursorWindow);
   bool deliverToTree(Window* window, unsigned kind, const Point& framePoint, unsigned flags, int delta,
                      Window*& cursorWindow, bool findOnly);
   bool showCursorOf(Window* cursorWindow, const Point& framePoint, bool handled);
-  void updateHover(const checked_value<Point>& framePoint);
   Window* findDropTarget(const Point& framePoint, Native::DragInfo& info) const;
   void acceptUnionOfDragTypes();
 
@@ -296,12 +292,8 @@ class Frame : public Object, public Controller::KeyValueCoding {
   Window* m_captureWindow = nullptr;
   bool m_captureBeingTaken = false;
 
-  Window* m_focusWindow = nullptr;
-  Window* m_pendingFocus = nullptr;
-  std::vector<Window*> m_tabOrder;
-  FocusIndicator* m_focusIndicator = nullptr;
-  checked_value<unsigned> m_indicatorTimeout = 3000u;
-  checked_value<unsigned> m_indicatorShownSince;
+  FrameFocus m_focus;
+  FrameHover m_hover;
 
   checked_value<uint32_t> m_backgroundColor = 0xFF000000u;
   std::shared_ptr<DIBits> m_backgroundImage;
@@ -318,9 +310,6 @@ class Frame : public Object, public Controller::KeyValueCoding {
   } m_paintState;
   FrameTimers m_timers;
 
-  std::set<Window*> m_hoveredWindows;
-  bool m_mouseInside = false;
-  bool m_hoverUpdateWanted = false;
   DragTypeRegistry m_dragTypes;
   Window* m_dragTarget = nullptr;
 

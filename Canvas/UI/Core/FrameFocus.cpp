@@ -1,3 +1,5 @@
+#include "Canvas/UI/Core/FrameFocus.h"
+
 #include <algorithm>
 
 #include "Canvas/UI/Basics/PlatformSupport.h"
@@ -12,7 +14,7 @@ namespace UI {
 
 namespace {
 
-uint32_t clockNow() {
+uint32_t focusClock() {
   return static_cast<uint32_t>(Util::GetMonotonicMs());
 }
 
@@ -27,111 +29,148 @@ Window* proxyOf(Window* window) {
 
 }  // namespace
 
-void Frame::setFocus(Window* window) {
+// The focus -----------------------------------------------------------------------------------------------
+
+void FrameFocus::set(Window* window) {
   Window* const target = proxyOf(window);
-  if (target == m_focusWindow) {
+  if (target == m_window) {
     // Whoever takes the focus away takes away a claim to it as well.
-    if (!target) m_pendingFocus = nullptr;
+    if (!target) m_waiting = nullptr;
     return;
   }
-  if (m_canvas->allowsHostWindowActivation() && !Native::PlatformSupport::isViewInKeyWindow(m_nativeView)) {
-    if (Window* const old = m_focusWindow) {
-      old->setFocused(false);
-      if (m_focusWindow != old) return;
-    }
-    m_pendingFocus = containsWindow(target) ? target : nullptr;
-    m_focusWindow = nullptr;
-    if (m_focusIndicator) m_focusIndicator->hide();
+  if (!m_frame.getCanvas()->allowsHostWindowActivation() ||
+      Native::PlatformSupport::isViewInKeyWindow(m_frame.getNativeView())) {
+    giveTo(target);
     return;
   }
-  moveFocusTo(target);
+  const std::weak_ptr<const void> alive = m_lifetime;
+  if (Window* const old = m_window) {
+    old->setFocused(false);
+    if (alive.expired() || m_window != old) return;
+  }
+  m_waiting = m_frame.containsWindow(target) ? target : nullptr;
+  m_window = nullptr;
+  if (m_indicator) m_indicator->hide();
 }
 
-/// The handlers of both windows may move the focus elsewhere; their choice stands.
-void Frame::moveFocusTo(Window* target) {
-  Window* const old = m_focusWindow;
-  m_pendingFocus = nullptr;
-  m_focusWindow = target;
-  if (target && m_accessibilityRoot) m_accessibilityRoot->focusChanged(target);
+void FrameFocus::giveTo(Window* target) {
+  const std::weak_ptr<const void> alive = m_lifetime;
+  Window* const old = m_window;
+  m_waiting = nullptr;
+  m_window = target;
+  if (target && m_frame.hasAccessibilityRoot()) m_frame.getAccessibilityRoot()->focusChanged(target);
   if (old) old->setFocused(false);
-  if (m_focusWindow != target) return;
+  if (alive.expired() || m_window != target) return;
   if (target) target->setFocused(true);
-  if (m_focusWindow == target) updateFocusIndicator(false);
+  if (!alive.expired() && m_window == target) updateIndicator(false);
 }
 
-void Frame::setTabOrder(const std::vector<Window*>& windows) {
+void FrameFocus::hostWindowActivated() {
+  if (m_waiting) set(m_waiting);
+}
+
+void FrameFocus::hostWindowDeactivated() {
+  const std::weak_ptr<const void> alive = m_lifetime;
+  Window* const old = m_window;
+  set(nullptr);
+  if (alive.expired()) return;
+  // A handler may have chosen another window meanwhile, or the window may be gone.
+  m_waiting = m_window ? m_window : m_frame.containsWindow(old) ? old : nullptr;
+  m_window = nullptr;
+}
+
+void FrameFocus::forget(Window* window) {
+  if (m_window == window) {
+    window->setFocused(false);
+    if (m_window == window) m_window = nullptr;
+  }
+  if (m_waiting == window) m_waiting = nullptr;
+  if (m_indicator == window) m_indicator = nullptr;
+  std::erase(m_tabOrder, window);
+}
+
+// The way of the Tab key ----------------------------------------------------------------------------------
+
+void FrameFocus::setTabOrder(const std::vector<Window*>& windows) {
   m_tabOrder.clear();
   for (Window* window : windows) m_tabOrder.push_back(proxyOf(window));
-  if (m_focusWindow && !m_focusWindow->isVisibleUpTo(nullptr)) setFocus(nullptr);
+  if (m_window && !m_window->isVisibleUpTo(nullptr)) set(nullptr);
 }
 
-void Frame::focusFirstInTabOrder() {
+void FrameFocus::setFirst() {
   if (m_tabOrder.empty()) return;
-  setFocus(canTakeFocus(m_tabOrder.front()) ? m_tabOrder.front() : nullptr);
-  if (!m_indicatorShownSince) return;
-  m_indicatorShownSince = clockNow();
-  updateFocusIndicator(false);
+  const std::weak_ptr<const void> alive = m_lifetime;
+  set(canTakeFocus(m_tabOrder.front()) ? m_tabOrder.front() : nullptr);
+  if (alive.expired() || !m_shownSince) return;
+  m_shownSince = focusClock();
+  updateIndicator(false);
 }
 
-void Frame::moveFocus(bool forward) {
+void FrameFocus::move(bool forward) {
   if (m_tabOrder.empty()) return;
-  if (!m_indicatorShownSince && m_focusWindow) {
-    showFocusIndicator();
+  if (!m_shownSince && m_window) {
+    showIndicator();
     return;
   }
   const size_t count = m_tabOrder.size();
   const auto next = [&](size_t index) { return forward ? (index + 1) % count : (count + index - 1) % count; };
-  const auto focused = std::find(m_tabOrder.begin(), m_tabOrder.end(), m_focusWindow);
+  const auto focused = std::find(m_tabOrder.begin(), m_tabOrder.end(), m_window);
   const size_t start = focused != m_tabOrder.end() ? static_cast<size_t>(focused - m_tabOrder.begin())
                        : forward                   ? count - 1
                                                    : 0;
   size_t candidate = next(start);
   while (candidate != start && !canTakeFocus(m_tabOrder[candidate])) candidate = next(candidate);
-  if (canTakeFocus(m_tabOrder[candidate])) setFocus(m_tabOrder[candidate]);
-  showFocusIndicator();
+  const std::weak_ptr<const void> alive = m_lifetime;
+  if (canTakeFocus(m_tabOrder[candidate])) set(m_tabOrder[candidate]);
+  if (!alive.expired()) showIndicator();
 }
 
 // The indicator -------------------------------------------------------------------------------------------
 
-void Frame::updateFocusIndicator(bool animate) {
-  if (!m_focusIndicator) return;
-  if (!m_indicatorShownSince || !m_focusWindow) {
-    m_focusIndicator->hide();
-    return;
-  }
-  Rect target = m_focusWindow->getFocusRect();
-  m_focusIndicator->adjustRect(target);
-  const unsigned style = m_focusWindow->getFocusIndicatorStyle();
-  if (m_focusIndicator->isVisible()) {
-    m_focusIndicator->moveTo(target, style, !animate);
-    return;
-  }
-  m_focusIndicator->setStyle(style);
-  m_focusIndicator->stopAnimation();
-  m_focusIndicator->setRect(target);
-  m_focusIndicator->show();
+void FrameFocus::setIndicator(FocusIndicator* indicator) {
+  m_indicator = indicator;
+  if (m_indicator) m_indicator->hide();
 }
 
-void Frame::showFocusIndicator() {
-  const bool wasShown = m_indicatorShownSince.has_value();
-  m_indicatorShownSince = clockNow();
-  if (!wasShown && m_focusWindow) m_focusWindow->focusIndicatorChanged();
-  updateFocusIndicator(false);
+void FrameFocus::updateIndicator(bool animate) {
+  if (!m_indicator) return;
+  if (!m_shownSince || !m_window) {
+    m_indicator->hide();
+    return;
+  }
+  Rect target = m_window->getFocusRect();
+  m_indicator->adjustRect(target);
+  const unsigned style = m_window->getFocusIndicatorStyle();
+  if (m_indicator->isVisible()) {
+    m_indicator->moveTo(target, style, !animate);
+    return;
+  }
+  m_indicator->setStyle(style);
+  m_indicator->stopAnimation();
+  m_indicator->setRect(target);
+  m_indicator->show();
 }
 
-void Frame::setFocusIndicatorTimeout(const checked_value<unsigned>& timeout) {
-  if (timeout == m_indicatorTimeout) return;
-  m_indicatorTimeout = timeout;
-  if (!timeout) showFocusIndicator();
+void FrameFocus::showIndicator() {
+  const bool wasShown = m_shownSince.has_value();
+  m_shownSince = focusClock();
+  if (!wasShown && m_window) m_window->focusIndicatorChanged();
+  updateIndicator(false);
+}
+
+void FrameFocus::setIndicatorTimeout(const checked_value<unsigned>& timeout) {
+  if (timeout == m_timeout) return;
+  m_timeout = timeout;
+  if (!timeout) showIndicator();
 }
 
 /// Once a screen reader has asked for the windows, the indicator stays.
-void Frame::expireFocusIndicator(uint32_t now) {
-  if (!m_indicatorShownSince || !m_indicatorTimeout || m_accessibilityRoot) return;
-  if (now - *m_indicatorShownSince < *m_indicatorTimeout) return;
-  m_indicatorShownSince.reset();
-  if (m_focusWindow) m_focusWindow->focusIndicatorChanged();
-  updateFocusIndicator(false);
+void FrameFocus::expireIndicator(uint32_t now) {
+  if (!m_shownSince || !m_timeout || m_frame.hasAccessibilityRoot()) return;
+  if (now - *m_shownSince < *m_timeout) return;
+  m_shownSince.reset();
+  if (m_window) m_window->focusIndicatorChanged();
+  updateIndicator(false);
 }
 
 }  // namespace UI

@@ -41,13 +41,6 @@ bool sendKey(Window* window, unsigned kind, unsigned key, char character, unsign
   }
 }
 
-/// The windows under the point that want mouse moves, at any depth.
-void collectHovered(Window* window, const Point& point, std::set<Window*>& hovered) {
-  if (!takesInput(window) || !window->getFrameRect().contains(point)) return;
-  if (window->wantsMouseMoves()) hovered.insert(window);
-  for (Window* child : window->getChildren()) collectHovered(child, point, hovered);
-}
-
 Window* findDropTargetIn(Window* window, const Point& point, const std::set<String>& types) {
   if (!takesInput(window) || !window->getFrameRect().contains(point)) return nullptr;
   const std::vector<Window*>& children = window->getChildren();
@@ -60,6 +53,26 @@ Window* findDropTargetIn(Window* window, const Point& point, const std::set<Stri
 }
 
 }  // namespace
+
+/// A moment in which a handler is called: it may destroy windows, and with the editor also the Frame.
+class Frame::Moment {
+ public:
+  explicit Moment(const Frame& frame)
+      : m_frame(frame), m_alive(frame.m_lifetime), m_departures(frame.m_departures) {}
+
+  bool isFrameAlive() const { return !m_alive.expired(); }
+  /// No window has gone since.
+  bool isUnchanged() const { return isFrameAlive() && m_departures == m_frame.m_departures; }
+  /// Whether a window that was in the Frame then still is.
+  bool isStillHere(const Window* window) const {
+    return isFrameAlive() && (m_departures == m_frame.m_departures || m_frame.containsWindow(window));
+  }
+
+ private:
+  const Frame& m_frame;
+  const std::weak_ptr<const void> m_alive;
+  const uint32_t m_departures;
+};
 
 // Mouse ---------------------------------------------------------------------------------------------------
 
@@ -79,19 +92,18 @@ bool Frame::dispatchMouseEvent(unsigned kind, const Point& point, unsigned flags
   if (isAnimating(getModalDialog()) && !m_captureWindow) return false;
   if (m_design && designTools().handleMouse(m_design, kind, framePoint, flags, delta)) return true;
 
-  m_hoverUpdateWanted = m_mouseInside;
-  const std::weak_ptr<const void> alive = m_lifetime;
-  const uint32_t departures = m_departures;
+  m_hover.beginEvent();
+  const Moment before(*this);
   Window* cursorWindow = m_captureWindow;
   const bool handled =
       m_captureWindow
           ? sendMouseEventToWindow(kind, m_captureWindow, inWindow(m_captureWindow, framePoint), flags, delta)
           : deliver(kind, framePoint, flags, delta, cursorWindow);
-  if (alive.expired() || (kind != kMouseMove && kind != kCursorUpdate)) return handled;
+  if (!before.isFrameAlive() || (kind != kMouseMove && kind != kCursorUpdate)) return handled;
   // The mouse may have left every window. Beside a dialog there is none for it.
-  if (kind == kMouseMove) updateHover(getModalDialog() ? checked_value<Point>() : framePoint);
-  if (alive.expired()) return handled;
-  return showCursorOf(isStillHere(cursorWindow, departures) ? cursorWindow : nullptr, framePoint, handled);
+  if (kind == kMouseMove) m_hover.update(m_windows, getModalDialog() ? checked_value<Point>() : framePoint);
+  if (!before.isFrameAlive()) return handled;
+  return showCursorOf(before.isStillHere(cursorWindow) ? cursorWindow : nullptr, framePoint, handled);
 }
 
 bool Frame::showCursorOf(Window* cursorWindow, const Point& framePoint, bool handled) {
@@ -129,9 +141,10 @@ bool Frame::sendMouseEventToWindow(unsigned kind, Window* window, const Point& p
     default:
       return false;
   }
-  const uint32_t departures = m_departures;
-  updateHover(Point{point.x + window->getFramePosition().x, point.y + window->getFramePosition().y});
-  if (!isStillHere(window, departures)) return false;
+  const Moment before(*this);
+  const Point& position = window->getFramePosition();
+  m_hover.update(m_windows, Point{point.x + position.x, point.y + position.y});
+  if (!before.isStillHere(window)) return false;
   const bool wanted =
       (flags & (kButtonFlag | kRightButtonFlag)) || window == m_captureWindow || window->wantsMouseMoves();
   return wanted && window->mouseMove(point, flags);
@@ -143,9 +156,10 @@ bool Frame::deliver(unsigned kind, const Point& framePoint, unsigned flags, int 
   if (ModalDialog* const modal = getModalDialog(); modal && modal->confinesInput())
     return deliverToTree(modal->getDialogWindow(), kind, framePoint, flags, delta, cursorWindow, false);
   // Handlers may add and remove windows: walk over a copy, and skip what is gone.
+  const Moment before(*this);
   const std::vector<Window*> windows = m_windows;
-  for (auto window = windows.rbegin(); window != windows.rend(); ++window) {
-    if (*window == m_focusIndicator) continue;
+  for (auto window = windows.rbegin(); window != windows.rend() && before.isFrameAlive(); ++window) {
+    if (*window == getFocusIndicator()) continue;
     if (!indexOfWindow(*window) || !takesInput(*window)) continue;
     if (deliverToTree(*window, kind, framePoint, flags, delta, cursorWindow, false)) return true;
   }
@@ -161,16 +175,16 @@ bool Frame::deliverToTree(Window* window, unsigned kind, const Point& framePoint
     cursorWindow = window;
 
   // Handlers may add, move and destroy windows.
-  const uint32_t departures = m_departures;
+  const Moment before(*this);
   const std::vector<Window*> children = window->getChildren();
   for (auto child = children.rbegin(); child != children.rend(); ++child) {
-    if (!isStillHere(window, departures)) return false;
-    if ((departures != m_departures && !window->hasChild(*child)) || !takesInput(*child)) continue;
+    if (!before.isStillHere(window)) return false;
+    if ((!before.isUnchanged() && !window->hasChild(*child)) || !takesInput(*child)) continue;
     if (deliverToTree(*child, kind, framePoint, flags, delta, cursorWindow, findOnly)) return true;
-    if (!isStillHere(cursorWindow, departures)) cursorWindow = nullptr;
+    if (!before.isStillHere(cursorWindow)) cursorWindow = nullptr;
   }
   if (findOnly) return cursorWindow != nullptr;
-  if (!isStillHere(window, departures)) return false;
+  if (!before.isStillHere(window)) return false;
   return sendMouseEventToWindow(kind, window, inWindow(window, framePoint), flags, delta);
 }
 
@@ -178,7 +192,7 @@ Window* Frame::findCursorWindow(const Point& framePoint) {
   Window* cursorWindow = nullptr;
   for (size_t index = m_windows.size(); index-- > 0;) {
     Window* const window = m_windows[index];
-    if (window == m_focusIndicator || !takesInput(window)) continue;
+    if (window == getFocusIndicator() || !takesInput(window)) continue;
     if (deliverToTree(window, kMouseMove, framePoint, 0, 0, cursorWindow, true)) break;
   }
   return cursorWindow;
@@ -186,32 +200,14 @@ Window* Frame::findCursorWindow(const Point& framePoint) {
 
 // Hover ---------------------------------------------------------------------------------------------------
 
-/// Once for each mouse event, however many windows are offered the move.
-void Frame::updateHover(const checked_value<Point>& framePoint) {
-  if (!m_hoverUpdateWanted) return;
-  m_hoverUpdateWanted = false;
-  std::set<Window*> hovered;
-  if (framePoint)
-    for (Window* window : m_windows) collectHovered(window, *framePoint, hovered);
-
-  const uint32_t departures = m_departures;
-  const std::set<Window*> before = std::exchange(m_hoveredWindows, hovered);
-  for (Window* window : before)
-    if (!hovered.count(window) && isStillHere(window, departures)) window->mouseLeave();
-  for (Window* window : hovered)
-    if (!before.count(window) && isStillHere(window, departures)) window->mouseEnter();
-}
-
 void Frame::mouseEntered() {
-  m_mouseInside = true;
+  m_hover.setMouseInside(true);
   const auto magnify = designTools().setMagnifierFrame;
   if (m_canvas->getDesignAid() && !m_designPrevented && magnify) magnify(m_canvas->getDesignAid(), this);
 }
 
 void Frame::mouseExited() {
-  m_hoverUpdateWanted = true;
-  updateHover({});
-  m_mouseInside = false;
+  m_hover.mouseExited();
 }
 
 // Keys ----------------------------------------------------------------------------------------------------
@@ -248,20 +244,22 @@ bool Frame::dispatchKeyEvent(unsigned kind, unsigned key, char character, unsign
   if (isAnimating(getModalDialog())) return false;
   if (kind == kKeyPress && key == kKeyTab) {
     const bool backward = (flags & kShiftFlag) != 0;
+    const Moment before(*this);
     TabSignal(backward);
-    moveFocus(!backward);
+    if (before.isFrameAlive()) moveFocus(!backward);
     return true;
   }
   if (ModalDialog* const modal = getModalDialog()) {
     if (kind == kKeyPress && modal->handleKey(key, flags, repeat)) return true;
     if (kind == kKeyRelease && modal->handleKeyUp(key, flags)) return true;
   }
-  for (Window* window = m_focusWindow; window && window != m_mainWindow;) {
+  const Moment before(*this);
+  for (Window* window = getFocus(); window && window != m_mainWindow;) {
     Window* const parent = window->getParent();
     // The focus may lie in a window that was disabled as a whole. Keys that were held before still come up.
     const bool wanted = kind == kKeyRelease || window->isEnabledUpTo(nullptr);
     if (wanted && sendKey(window, kind, key, character, flags, repeat)) return true;
-    window = containsWindow(parent) ? parent : nullptr;
+    window = parent && before.isStillHere(parent) ? parent : nullptr;
   }
   return false;
 }

@@ -250,8 +250,10 @@ Rect Window::getVisibleFrameRect() const {
 }
 
 void Window::setRect(int x, int y, unsigned width, unsigned height) {
-  if (m_fixedWidth) width = getWidth();
-  if (m_fixedHeight) height = getHeight();
+  changeRect(x, y, m_fixedWidth ? getWidth() : width, m_fixedHeight ? getHeight() : height);
+}
+
+void Window::changeRect(int x, int y, unsigned width, unsigned height) {
   const bool moved = m_rect.left != x || m_rect.top != y;
   if (!moved && width == getWidth() && height == getHeight()) return;
 
@@ -259,16 +261,17 @@ void Window::setRect(int x, int y, unsigned width, unsigned height) {
   m_rect = {x, x + static_cast<int>(width) - 1, y, y + static_cast<int>(height) - 1};
   if (moved) updateFramePositions();
   if (m_hasFocus || m_containsFocus) m_frame->updateFocusIndicator(false);
-  layout();
-
-  if (!isVisibleUpTo(nullptr)) return;
-  const Rect newRect = getFrameRect();
-  if (overlap(oldRect, newRect)) {
-    m_frame->invalidateRect(Rect::unite(oldRect, newRect), true);
-  } else {
-    m_frame->invalidateRect(oldRect, true);
-    m_frame->invalidateRect(newRect, true);
+  if (isVisibleUpTo(nullptr)) {
+    const Rect newRect = getFrameRect();
+    if (overlap(oldRect, newRect)) {
+      m_frame->invalidateRect(Rect::unite(oldRect, newRect), true);
+    } else {
+      m_frame->invalidateRect(oldRect, true);
+      m_frame->invalidateRect(newRect, true);
+    }
   }
+  // Last: a value that no longer fits may be told to the host, which may close the editor.
+  layout();
 }
 
 void Window::setRect(const Rect& rect) {
@@ -282,27 +285,18 @@ void Window::setRectInFrame(int x, int y, unsigned width, unsigned height) {
 }
 
 void Window::setWidth(unsigned width) {
-  if (width != getWidth()) {
-    m_fixedWidth = false;
-    setRect(m_rect.left, m_rect.top, width, getHeight());
-  }
   m_fixedWidth = true;
+  changeRect(m_rect.left, m_rect.top, width, getHeight());
 }
 
 void Window::setHeight(unsigned height) {
-  if (height != getHeight()) {
-    m_fixedHeight = false;
-    setRect(m_rect.left, m_rect.top, getWidth(), height);
-  }
   m_fixedHeight = true;
+  changeRect(m_rect.left, m_rect.top, getWidth(), height);
 }
 
 void Window::setSize(unsigned width, unsigned height) {
-  if (width != getWidth() || height != getHeight()) {
-    setFixedSize(false, false);
-    setRect(m_rect.left, m_rect.top, width, height);
-  }
   setFixedSize(true, true);
+  changeRect(m_rect.left, m_rect.top, width, height);
 }
 
 void Window::setFixedSize(bool width, bool height) {
@@ -378,9 +372,9 @@ void Window::setEnabled(bool enabled) {
   m_enabled = enabled;
   invalidate();
   // Whoever hears of it may destroy the window.
-  Frame* const frame = m_frame;
+  const WindowGuard self(this);
   enabledChanged();
-  if (!enabled && frame->getFocus() == this) frame->setFocus(nullptr);
+  if (self.isAlive() && !enabled && m_frame->getFocus() == this) m_frame->setFocus(nullptr);
 }
 
 bool Window::isEnabledUpTo(const Window* stop) const {

@@ -362,6 +362,8 @@ class Window : public Object, public Util::PropertyHolder {
   void forgetFrame();
   void release(Window* child);
   void setFrameOfSubtree(Frame* frame);
+  /// Whether the size is fixed or not.
+  void changeRect(int x, int y, unsigned width, unsigned height);
   void updateFramePositions();
   void updateAlpha(int base);
   void applyCursor(const Cursor& cursor, bool force);
