@@ -92,7 +92,7 @@ Canvas::~Canvas() {
 
 /// The canvas may have an override folder of its own. Without one, that of the product stays.
 void Canvas::applyResourceOverride() {
-  const String folder = m_makerPreferences->GetString("ResourceOverridePath." + m_name, String());
+  const String folder = m_makerPreferences->GetString(getResourceOverrideKey(), String());
   if (folder.IsEmpty()) return;
   ResourceManager::Instance().SetOverrideFolder(Util::Path::WithTrailingSeparator(folder));
 }

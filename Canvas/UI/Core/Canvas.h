@@ -214,6 +214,8 @@ class Canvas : public Controller::KeyValueCoding, public FontEnvironment, public
   void setDesignEnabled(bool enabled) { m_designEnabled = enabled; }
   void refreshRuntimeDesign();
   void showDesignAid();
+  /// The preference with the folder whose files stand in for the resources of this Canvas.
+  String getResourceOverrideKey() const { return "ResourceOverridePath." + m_name; }
   DesignAid* getDesignAid() const { return m_designAid.get(); }
   void notifyDesignAidChanged();
   /// Stays above the native window of the given Frame.

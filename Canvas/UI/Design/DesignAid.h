@@ -15,6 +15,7 @@ namespace UI {
 class CheckBox;
 class Design;
 struct DesignTools;
+class MultiText;
 class PixelZoom;
 class PropertyEditor;
 class SimpleEdit;
@@ -25,8 +26,7 @@ class WindowMaker;
 class WindowTree;
 namespace Native {
 class HostWindow;
-class PopupMenu;
-}  // namespace Native
+}
 
 /// The panel beside an editor whose layout is being edited: a magnifier, what is selected, its position and
 /// size as numbers, the folder that layout files are saved to, and the status line.
@@ -134,20 +134,27 @@ class DesignAid : public Window {
   void addCheckBoxes();
   void addResourceRow();
   void addToolButtons();
+  SimplePushButton* addButton(const String& name, const String& caption, const String& toolTip);
   void updateTabOrder();
 
   bool isDesignActive() const;
   void showNoSelection();
   void showSelectedGuides();
   void showSelectedWindows();
+  /// A value that is absent empties and disables the field.
   void showGeometry(GeometryField field, const checked_value<String>& text);
-  void layoutPointerRow();
-  void layoutResourceRow();
   void enableTools(bool enabled);
 
+  /// Places everything below the magnifier from `top` on, and gives the first row that stays free.
+  int layoutControls(int top);
+  int layoutSelectionRows(int top);
+  int layoutResourceRows(int top);
+  void layoutPointerRow(int x, int y);
+
   void geometryEdited();
-  void moveGuides(const std::array<checked_value<unsigned>, kGeometryFieldCount>& values);
-  void moveWindows(const std::array<checked_value<unsigned>, kGeometryFieldCount>& values);
+  using GeometryValues = std::array<checked_value<int>, kGeometryFieldCount>;
+  void moveGuides(const GeometryValues& values);
+  void moveWindows(const GeometryValues& values);
   void restorePointerText();
   void hideBoxToggled();
   void toolButtonClicked(unsigned index);
@@ -155,12 +162,16 @@ class DesignAid : public Window {
   void resourcePathEdited();
   void browseResourceFolder();
   void clearResourceFolder();
-  void applyResourceFolder();
+  /// Shows the folder that is in use, whoever has set it.
+  void showResourceFolder();
   void updateSaveLayoutButton();
 
-  void propertyEditorClosed();
+  std::unique_ptr<Native::HostWindow> createToolHost(const String& name);
+  template <typename Tool>
+  void showTool(std::unique_ptr<Native::HostWindow>& host, std::unique_ptr<Tool>& tool,
+                const String& hostName);
+  /// For good: it stays hidden when design mode comes on again.
   void hidePropertyEditor();
-  std::unique_ptr<Native::HostWindow> createToolHost(const String& name, void (DesignAid::*onClose)());
 
   Frame* m_designFrame = nullptr;
   PixelZoom* m_pixelZoom = nullptr;
@@ -172,7 +183,7 @@ class DesignAid : public Window {
   CheckBox* m_forceBox = nullptr;
   CheckBox* m_hideBox = nullptr;
   std::array<SimplePushButton*, kToolButtonCount> m_toolButtons{};
-  Text* m_infoText = nullptr;
+  MultiText* m_infoText = nullptr;
   Text* m_resourceLabel = nullptr;
   SimpleEdit* m_resourceEdit = nullptr;
   SimplePushButton* m_browseButton = nullptr;
@@ -189,7 +200,7 @@ class DesignAid : public Window {
   Windows m_selection;
   /// Shows what is left of a selection after windows of it were destroyed.
   std::unique_ptr<SimpleTimer> m_refreshTimer;
-  bool m_hostCreated = false;
+  bool m_showingFolder = false;
 };
 
 /// Fills in the panel's entries.

@@ -2,6 +2,7 @@
 
 #include "Canvas/UI/Core/DesignTools.h"
 #include "Canvas/UI/Design/Design.h"
+#include "Canvas/UI/Design/DesignAid.h"
 
 namespace UI {
 
@@ -21,6 +22,7 @@ void InstallDesignTools() {
   tools.windowRemoved = [](Design* design, Window* window, bool gone) {
     design->windowRemoved(window, gone);
   };
+  installDesignAid(tools);
 }
 
 }  // namespace UI

@@ -11,7 +11,6 @@ namespace UI {
 
 class CheckBox;
 class DIBits;
-class MemoryDrawContext;
 class SimpleSliderGroup;
 class SimpleTimer;
 namespace Native {
@@ -27,7 +26,7 @@ class DIBSection;
 class PixelZoom : public Window {
  public:
   /// As a top-level window in the upper left corner of the Frame. The store keeps the settings.
-  PixelZoom(Frame* frame, std::shared_ptr<Util::ConfigFile> store);
+  PixelZoom(Frame* frame, Util::ConfigFile* store);
   ~PixelZoom() override;
 
   /// The Frame to magnify. While frozen it has to wait. Null forgets every Frame at once.
@@ -52,33 +51,39 @@ class PixelZoom : public Window {
   bool mouseWheel(const Point& point, int delta, unsigned flags) override;
 
  private:
-  void addSliderGroups();
-  void addCheckBoxes();
+  SimpleSliderGroup* addSlider(const String& name, const String& label, const String& unit,
+                               Controller::FloatParam& param);
   void freezeChanged(bool frozen);
   void refresh();
 
-  const Native::DIBSection* getSourceBitmap() const;
-  unsigned getZoomFactor() const;
+  /// Null while there is nothing to magnify.
+  std::shared_ptr<Native::DIBSection> getSourceBitmap() const;
+  int getZoomFactor() const;
+  /// Decides which pixels are shown. False: the window is too small for a single one.
   bool updateSourceRect(const Native::DIBSection& source);
-  /// Keeps the side where the selection lies in view while zooming in.
-  void keepSelectionInView(int columns, int rows);
+  void followMouse(const Size& source);
+  /// What is marked and measured.
   Rect getSelectionBox() const;
   Point sourcePixelAt(const Point& point) const;
 
   void drawSizeHint(DrawContext& context);
+  void drawLabel(DrawContext& context, const Point& point, const String& text, uint32_t color) const;
   void drawPixels(DrawContext& context, const Native::DIBSection& source);
-  void drawCircles(DrawContext& context, const Native::DIBSection& source);
-  void drawGrid(DrawContext& context);
-  void drawRulers(DrawContext& context);
+  void drawCircles(DrawContext& context, const Native::DIBSection& source) const;
+  void drawGrid(DrawContext& context) const;
+  void drawRulers(DrawContext& context) const;
   void drawSelection(DrawContext& context);
-  void drawSelectionSize(DrawContext& context, const Rect& marked);
+  void drawSelectionSize(DrawContext& context, const Rect& marked) const;
   void drawColorReadout(DrawContext& context, const Native::DIBSection& source);
 
-  const std::shared_ptr<Util::ConfigFile> m_store;
+  /// Screenshots of the Frame show what is magnified from now on.
+  Rect selectZoomArea();
+  void copyZoomArea();
+  void saveZoomArea();
+
   Frame* m_source = nullptr;
   /// Taken over when freezing ends.
   Frame* m_pendingSource = nullptr;
-  // The controls are destroyed after these, which they must not touch any more: see the destructor.
   Controller::FloatParamConfigFile m_zoomParam;
   Controller::FloatParamConfigFile m_rulerParam;
   Controller::BoolParamConfigFile m_gridParam;

@@ -51,8 +51,7 @@ class WindowMaker : public Window {
  private:
   void addTypes();
   void addControls();
-  void openHostWindow();
-  void updateTabOrder();
+  void explainMissingTypes();
 
   void typeChosen();
   void exampleClicked(ExampleWindowItem* item);

@@ -33,14 +33,14 @@ class WindowTree : public Window {
   void layout() override;
 
  private:
+  SimpleEdit* addEdit(const String& name, void (WindowTree::*onChange)());
   void addSearch();
-  void addSelectionOnlyBox();
   void addPropertyFilter();
-  void openHostWindow();
   void followDesignAid();
 
   void rebuild();
-  void addWindow(Window* window, Window* parent);
+  /// The window with all below it.
+  void addBranch(Window* window);
   void syncSelection();
   void treeSelectionChanged(const std::vector<unsigned>& ids);
   void windowRemoved(Window* window);
