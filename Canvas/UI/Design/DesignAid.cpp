@@ -35,6 +35,9 @@ namespace {
 constexpr uint32_t kBlack = 0xFF000000;
 constexpr uint32_t kBackground = 0xFFBBBBBB;
 
+/// An edit by numbers holds no edge or corner.
+constexpr uint32_t kWholeWindow = 0;
+
 constexpr int kMargin = 5;
 constexpr int kRowGap = 5;
 constexpr unsigned kEditHeight = 18;
@@ -464,7 +467,7 @@ void DesignAid::moveWindows(const GeometryValues& values) {
     const Point topLeft{rect.left + dx, rect.top + dy};
     const Point bottomRight{topLeft.x + extent(kWidth, rect.width()) - 1,
                             topLeft.y + extent(kHeight, rect.height()) - 1};
-    design->applyRect(window, topLeft, bottomRight, Design::kMoveHandle);
+    design->applyRect(window, topLeft, bottomRight, kWholeWindow);
   }
 }
 
