@@ -77,12 +77,6 @@ void Frame::paintDirtyRegions(bool final) {
   m_context->resize(Size{static_cast<int>(m_width), static_cast<int>(m_height)}, scale);
   for (const Rect& rect : rects) paintRect(rect, flash && !textOnly);
 
-  const Rect whole{0, static_cast<int>(m_width) - 1, 0, static_cast<int>(m_height) - 1};
-  if (isDesignActive()) {
-    m_context->setClipRect(whole);
-    m_context->setOrigin(Point{0, 0});
-    designTools().drawOverlay(m_design, *m_context);
-  }
   // The last argument is a drawing context for window systems that have one.
   m_context->flushRects(rects, m_nativeView, nullptr);
   if (!m_dirty.isEmpty()) requestUpdate();
@@ -108,6 +102,10 @@ void Frame::paintRect(const Rect& rect, bool flash) {
     if (window->isVisible() && window->getEffectiveAlpha() != 0 &&
         !Rect::intersect(window->getFrameRect(), clip).isEmpty())
       Window::drawChild(*m_context, window);
+  }
+  if (isDesignActive()) {
+    restart();
+    designTools().drawOverlay(m_design, *m_context);
   }
   if (!flash) return;
   restart();

@@ -24,6 +24,12 @@ bool load(const String& key, Frame* frame, Window* window) {
   return LayoutReader::LoadLayout(folder, frame->getCanvas()->getLayoutFileName(key), frame, window);
 }
 
+bool canLoad(const String& key, Frame* frame) {
+  if (key.IsEmpty() || leadsOut(key)) return false;
+  const String folder = ResourceManager::Instance().GetOverrideFolder().value_or(String());
+  return LayoutReader::CanLoad(folder, frame->getCanvas()->getLayoutFileName(key));
+}
+
 bool leadsOut(const String& key) {
   std::vector<String> parts;
   key.Replace('\\', '/').Split('/', parts);

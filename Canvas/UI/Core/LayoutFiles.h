@@ -19,6 +19,8 @@ inline constexpr unsigned kDeepestElement = 256;
 bool save(const String& key, Frame* frame, Window* window, bool withRootGeometry);
 /// From the override folder, or else from the embedded resources.
 bool load(const String& key, Frame* frame, Window* window);
+/// Whether `load` would find a layout there. Changes nothing.
+bool canLoad(const String& key, Frame* frame);
 
 /// A key or a file name with "..". Keys stand in layout files too, and those may come from anywhere.
 bool leadsOut(const String& key);

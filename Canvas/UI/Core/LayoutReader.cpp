@@ -78,6 +78,37 @@ bool parse(const void* bytes, size_t size, TiXmlDocument& document) {
   return !document.Error();
 }
 
+bool parseFile(const String& path, TiXmlDocument& document) {
+  Util::File file(path);
+  if (!file.Exists()) {
+    ReportDiagnostic(String("File %1 does not exist").Arg(path));
+    return false;
+  }
+  std::vector<uint8_t> bytes;
+  try {
+    file.Open(Util::File::kRead);
+    bytes = file.ReadRemaining();
+  } catch (const Util::Exception::FileIO&) {
+    return false;
+  }
+  return !bytes.empty() && parse(bytes.data(), bytes.size(), document);
+}
+
+bool parseResource(const String& name, TiXmlDocument& document) {
+  const auto [data, size] = ResourceManager::Instance().GetResourceData(name);
+  if (size > 0 && parse(data, size, document)) return true;
+  ReportDiagnostic(String("Can't load media layout [%1]. This is case-sensitive.").Arg(name));
+  return false;
+}
+
+/// Null, with a word to the developer, for a document of another kind.
+const TiXmlElement* findLayout(const TiXmlDocument& document) {
+  const TiXmlElement* const root = document.RootElement();
+  if (!root || LayoutWriter::DocumentTypeName() == root->Value()) return root;
+  ReportDiagnostic(String("Invalid document type: %1").Arg(root->Value()));
+  return nullptr;
+}
+
 /// Empty when there is none.
 String attributeOf(const TiXmlElement& element, const char* name) {
   const char* const value = element.Attribute(name);
@@ -135,6 +166,13 @@ bool LayoutReader::LoadLayout(const String& directory, const String& name, UI::F
   return true;
 }
 
+bool LayoutReader::CanLoad(const String& directory, const String& name) {
+  TiXmlDocument file, resource;
+  return (!directory.IsEmpty() && parseFile(Util::Path::Normalize(directory) + name, file) &&
+          findLayout(file)) ||
+         (parseResource(name, resource) && findLayout(resource));
+}
+
 bool LayoutReader::LoadFileInto(const String& path, UI::Frame* frame, Window* window) {
   const WindowGuard guard(window);
   if (!LayoutReader().LoadFile(path, frame, window)) return false;
@@ -145,21 +183,8 @@ bool LayoutReader::LoadFileInto(const String& path, UI::Frame* frame, Window* wi
 // Documents ---------------------------------------------------------------------------------------------
 
 bool LayoutReader::LoadFile(const String& path, UI::Frame* frame, Window* window) {
-  Util::File file(path);
-  if (!file.Exists()) {
-    ReportDiagnostic(String("File %1 does not exist").Arg(path));
-    return false;
-  }
-  std::vector<uint8_t> bytes;
-  try {
-    file.Open(Util::File::kRead);
-    bytes = file.ReadRemaining();
-  } catch (const Util::Exception::FileIO&) {
-    return false;
-  }
   TiXmlDocument document;
-  return !bytes.empty() && parse(bytes.data(), bytes.size(), document) &&
-         ReadDocument(String(), document, frame, window);
+  return parseFile(path, document) && ReadDocument(String(), document, frame, window);
 }
 
 bool LayoutReader::LoadMedia(const String& directory, const String& name, UI::Frame* frame, Window* window) {
@@ -175,23 +200,14 @@ bool LayoutReader::LoadMedia(const String& directory, const String& name, UI::Fr
 
 bool LayoutReader::LoadResource(const String& directory, const String& name, UI::Frame* frame,
                                 Window* window) {
-  const auto [data, size] = ResourceManager::Instance().GetResourceData(name);
   TiXmlDocument document;
-  if (size == 0 || !parse(data, size, document)) {
-    ReportDiagnostic(String("Can't load media layout [%1]. This is case-sensitive.").Arg(name));
-    return false;
-  }
-  return ReadDocument(directory, document, frame, window);
+  return parseResource(name, document) && ReadDocument(directory, document, frame, window);
 }
 
 bool LayoutReader::ReadDocument(const String& directory, const TiXmlDocument& document, UI::Frame* frame,
                                 Window* window) {
-  const TiXmlElement* const root = document.RootElement();
+  const TiXmlElement* const root = findLayout(document);
   if (!root) return false;
-  if (!(LayoutWriter::DocumentTypeName() == root->Value())) {
-    ReportDiagnostic(String("Invalid document type: %1").Arg(root->Value()));
-    return false;
-  }
   const WindowGuard guard(window);
   if (window) {
     ReadMetrics(window, *root);

@@ -25,6 +25,8 @@ class LayoutReader {
   /// Looks in `directory` first, unless it is empty, and then in the resource store. False when no sound
   /// document was found; nothing has changed then.
   static bool LoadLayout(const String& directory, const String& name, UI::Frame* frame, UI::Window* window);
+  /// Whether `LoadLayout` would find a sound document.
+  static bool CanLoad(const String& directory, const String& name);
   /// Reads the file at `path`. The layouts that it includes come from the resource store.
   static bool LoadFileInto(const String& path, UI::Frame* frame, UI::Window* window);
 

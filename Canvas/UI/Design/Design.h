@@ -2,22 +2,19 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
-#include <set>
+#include <optional>
 #include <vector>
 
 #include "Canvas/UI/Basics/Geometry.h"
+#include "Canvas/UI/Design/DesignGuides.h"
+#include "Canvas/UI/Design/DesignHandle.h"
+#include "Canvas/UI/Design/GeometryHistory.h"
 #include "qBBase/Util/String.h"
 #include "qBBase/Util/checked_value.h"
 #include "qBBase/Util/noncopyable.h"
-
-namespace Controller {
-class BoolParamConfigFile;
-}
-namespace Util {
-class ConfigFile;
-}
 
 namespace UI {
 
@@ -44,19 +41,6 @@ class Design : public noncopyable {
  public:
   /// Guides of the x axis are vertical lines, those of the y axis horizontal ones.
   enum Axis : unsigned { kXAxis = 0, kYAxis = 1 };
-
-  /// The part of a window that the mouse holds, counter-clockwise from the upper left corner.
-  enum Handle : uint32_t {
-    kMoveHandle = 0,
-    kTopLeftHandle,
-    kLeftHandle,
-    kBottomLeftHandle,
-    kBottomHandle,
-    kBottomRightHandle,
-    kRightHandle,
-    kTopRightHandle,
-    kTopHandle,
-  };
 
   /// What design mode is waiting for.
   enum Prompt : uint32_t {
@@ -135,9 +119,9 @@ class Design : public noncopyable {
   // Guides ----------------------------------------------------------------------------------------------
 
   /// Positions in the Frame's coordinates, in the order in which they were made.
-  const std::vector<uint32_t>& getGuides(Axis axis) const { return m_guides[axis].positions; }
+  const std::vector<uint32_t>& getGuides(Axis axis) const { return m_guides[axis].getPositions(); }
   /// Positions of the selected ones, sorted.
-  std::vector<uint32_t> getSelectedGuides(Axis axis) const;
+  std::vector<uint32_t> getSelectedGuides(Axis axis) const { return m_guides[axis].getSelectedPositions(); }
   /// Moves all selected ones so that the first of them comes to `position`.
   void moveSelectedGuides(uint32_t position, Axis axis);
   void deleteSelectedGuides();
@@ -146,7 +130,7 @@ class Design : public noncopyable {
 
   /// Gives a window a rectangle, relative to its parent, as far as it fits in there; with Option held, into
   /// the Frame. The corners belong to the window.
-  void applyRect(Window* window, Point topLeft, Point bottomRight, uint32_t handle);
+  void applyRect(Window* window, const Point& topLeft, const Point& bottomRight, uint32_t handle);
   /// After every edit of a rectangle. An edit ends the comparison of `toggleGeometry`.
   void geometryChanged(bool edited);
   void beginAlign(bool maximum);
@@ -154,8 +138,8 @@ class Design : public noncopyable {
 
   /// Remembers the rectangles of all windows that were ever selected.
   void pushUndo();
-  bool canUndo() const { return !m_undo.empty(); }
-  bool canRedo() const { return !m_redo.empty(); }
+  bool canUndo() const { return m_history.canUndo(); }
+  bool canRedo() const { return m_history.canRedo(); }
   void undo();
   void redo();
   /// Shows the selected windows, or all that were ever selected, where they were when they were selected; the
@@ -176,30 +160,171 @@ class Design : public noncopyable {
   void reloadLayout();
 
  private:
-  struct Guides {
-    std::vector<uint32_t> positions;
-    /// Indexes into the positions.
-    std::set<uint32_t> selected;
-    checked_value<unsigned> dragged;
+  struct RubberBand {
+    Point anchor;
+    Point current;
+    /// Its children are selected; null for the top-level windows.
+    Window* container;
+
+    Rect rect() const;
   };
-  struct WindowState {
-    Rect rect;
-    bool selected;
+  /// Everything is computed anew from here with each move of the mouse.
+  struct Drag {
+    Point start;
+    /// In the Frame's coordinates.
+    std::map<Window*, Rect> rects;
   };
-  using Rects = std::map<Window*, Rect>;
-  using Snapshot = std::map<Window*, WindowState>;
+  struct Placement {
+    String type;
+    String name;
+    Window* parent = nullptr;
+    bool parentIsGone = false;
+  };
+  struct TreeEntry {
+    Window* window;
+    unsigned depth;
+  };
+
+  // Switching on and off.
+  bool isWanted() const;
+  bool isFrameShown() const;
+  void switchOn();
+  void switchOff(bool hideTools);
+  void endEverything();
+  void openHostWindow();
+  DesignAid* getAid() const;
+  void forgetWindow(Window* window);
+
+  // Status line.
+  String getPromptText() const;
+  String describeSelection() const;
+  /// A message that the release of the mouse button leaves in place.
+  void showMessage(const String& text);
+  void openPrompt(Prompt prompt);
+  void closePrompt();
+
+  // Mouse.
+  bool processMouse(unsigned kind, const Point& point, unsigned flags);
+  void leftPress(const Point& point);
+  void beginRubberBand(const Point& point);
+  bool pressGuides(const Point& point);
+  void pressWindow(const Point& point);
+  void leftRelease();
+  void addGuideAtMouse();
+  void rightPress();
+  void mouseMoved(const Point& point);
+  void moveDraggedGuide(const Point& point);
+  void moveRubberBand(const Point& point);
+  void trackHover();
+  void showHandleCursor(const Point& point);
+  void captureMouse();
+  void releaseMouse();
+
+  // Picking.
+  Window* pickWindow(Window* window, const Point& point) const;
+  Window* windowAt(const Point& point) const;
+  uint32_t hitHandle(const Window* window, const Point& point) const;
+  checked_value<unsigned> handleAt(const Point& point) const;
+  /// The Frame's own windows without those that only serve the Frame and the tools.
+  Windows getTopLevelWindows() const;
+
+  // Dragging.
+  void dragSelection(const Point& delta, bool shift);
+  void dragWindow(Window* window, const Rect& start, Point& way, bool shift);
+  int snapToTargets(int delta, const Rect& start, Axis axis) const;
+  bool isSnapping() const;
+
+  bool isSelected(const Window* window) const;
+  void selectionChanged();
+  void guidesChanged();
+  void clearGuideSelection();
+
+  // Keys.
+  void handleKey(unsigned kind, unsigned key, bool repeat);
+  void nudge(unsigned key);
+  /// True when the command has left a message of its own, or has destroyed this object.
+  bool runCommand(unsigned key);
+  bool runToolCommand(unsigned key);
+  void answerPrompt(unsigned key);
+  void placeSelected(const std::function<void(Window*)>& place, const Windows& windows);
+  void spaceEvenly(Axis axis);
+  void askForSpace(Axis axis);
+  void spaceBy(Axis axis, uint32_t distance);
+  void askForNewParent();
+  bool askForText(String& text);
+
+  // Windows and files.
+  void placeWindow(const Point& point);
+  void finishReparent();
+  static String joinWindowNames(const Windows& windows);
+  void searchWindows(bool prompt, bool forward, bool dump);
+  std::vector<TreeEntry> flattenWindows() const;
+  void showStep(const checked_value<Windows>& selection);
+  Window* findWindowToSave() const;
+  void deleteLayoutCreatedWindows();
+
+  // Overlay.
+  void drawCursorLines(DrawContext& context) const;
+  void drawGuides(DrawContext& context) const;
+  void drawSelection(DrawContext& context) const;
+  void drawExtensions(DrawContext& context, const Window* window) const;
+  void drawFrameOf(DrawContext& context, const Window* window) const;
+  void drawHover(DrawContext& context) const;
+  void drawMeasurements(DrawContext& context) const;
+  void drawMeasures(DrawContext& context, const Window* reference, const Window* window, Axis axis) const;
+  void drawDistance(DrawContext& context, int distance, int position, int middle, bool vertical,
+                    uint32_t color) const;
+  void drawRubberBand(DrawContext& context) const;
+  Rect getRubberBandLabelRect(int textWidth) const;
+  void placeCursorLines();
+  void invalidateCursorLines();
+  void invalidateGuides();
+  void invalidateLabels(bool force);
+  void invalidateRubberBand();
+  void invalidate(const Rect& rect) const;
+  Rect getFrameRect() const;
 
   Frame* const m_frame;
   bool m_active = false;
-  std::array<Guides, 2> m_guides;
+  bool m_preventedByPreference = false;
+  bool m_enabledByPreference = false;
+  /// Set when design mode went on for the first time.
+  bool m_usesAid = false;
+  /// Holds the Frame's mouse capture during a drag. Belongs to the Frame.
+  Window* m_proxy = nullptr;
+  std::unique_ptr<Native::HostWindow> m_hostWindow;
+  std::unique_ptr<SimpleTimer> m_hoverTimer;
+
   Windows m_selection;
+  Windows m_noSelect;
+  GeometryHistory m_history;
+  std::array<DesignGuides, 2> m_guides;
+
+  std::optional<RubberBand> m_rubberBand;
+  std::optional<Drag> m_drag;
+  uint32_t m_handle = kMoveHandle;
+  /// Pressed with Command held: only this one moves, or it leaves the selection when it doesn't.
+  Window* m_singleDrag = nullptr;
+  bool m_singleDragMoved = false;
+  bool m_wasSelected = false;
+  /// Under the mouse while Command is held.
+  Window* m_hover = nullptr;
+
+  checked_value<Prompt> m_prompt;
+  Placement m_placement;
+  Windows m_reparenting;
+  String m_searchText;
+  bool m_messageShown = false;
+
   bool m_showFrames = true;
   bool m_showCenterLines = false;
   bool m_showEdgeLines = false;
   bool m_showCursorLines = false;
+  std::array<Rect, 2> m_cursorLines;
   checked_value<Rect> m_screenshotRect;
-  std::vector<Snapshot> m_undo;
-  std::vector<Snapshot> m_redo;
+
+  /// Tells a command that waited for the user whether the Frame is still there.
+  std::shared_ptr<const void> m_lifetime = std::make_shared<char>();
 };
 
 }  // namespace UI

@@ -84,6 +84,8 @@ void ComboBox::createPopupWindow(const checked_value<uint32_t>& borderColor) {
   m_popupHostWindow.reset(
       Native::PlatformSupport::createHostWindow(getCanvas(), "ComboBox Popup Host Window", nullptr, nullptr));
   if (!m_popupHostWindow) return;
+  // The list is no layout of its own, and must open beside the editor whose layout is being edited.
+  m_popupHostWindow->getFrame()->setRuntimeDesignPrevented(true);
   m_popupScrollView =
       new ScrollView(m_popupHostWindow->getFrame(), nullptr, "Popup Scroll View", ScrollView::kFree,
                      ScrollView::kNever, ScrollView::kAutomatic, nullptr, nullptr, borderColor);
