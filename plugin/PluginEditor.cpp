@@ -7,6 +7,7 @@
 #include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Core/Frame.h"
 #include "Canvas/UI/DefaultWidgets.h"
+#include "Canvas/UI/Design/InstallDesignTools.h"
 #include "Canvas/UI/Native/MessageBox.h"
 #include "Canvas/UI/Native/PlatformSupportFactoryCocoa.h"
 #include "DSP/Elements/DSPCommand.h"
@@ -78,6 +79,7 @@ void Plugin::makeCanvas() {
   UI::installDefaultWidgets();
   UI::Native::installPlatformSupport();
   UI::installAccessibility();
+  UI::InstallDesignTools();
   const PluginDefinition& product = GetDefinition();
   m_canvas = std::make_unique<UI::Canvas>(product.GetProductName(), product.GetVersionNumber(), 0, String(),
                                           "UI/Layout", UI::Canvas::Options{true, GetProductDataFolder()});
