@@ -48,7 +48,7 @@ constexpr unsigned kToolButtonWidth = 190;
 /// From here on a row has room for its texts and all its fields side by side.
 constexpr int kWideWidth = 440;
 /// The longest message of the status line takes so many in a narrow panel.
-constexpr int kInfoLines = 4;
+constexpr int kInfoLines = 3;
 
 constexpr char kSnapHelp[] =
     "Double click in your UI to add a vertical guide.\n"

@@ -22,10 +22,16 @@ constexpr uint32_t kBlack = 0xFF000000;
 constexpr uint32_t kMarkedColor = 0xFFBBBBBB;
 constexpr uint32_t kItemColor = 0xFFFFFFFF;
 
+/// Between a label and its field.
+constexpr unsigned kLabelGap = 3;
+
 constexpr int kItemMargin = 5;
 constexpr unsigned kSmallestItemHeight = 20;
 constexpr unsigned kLargestExampleWidth = 100;
 constexpr unsigned kLargestExampleHeight = 25;
+/// Below that a type leaves its size to its owner.
+constexpr unsigned kSmallestExample = 4;
+constexpr unsigned kUsualExampleHeight = 14;
 
 }  // namespace
 
@@ -36,15 +42,26 @@ ExampleWindowItem::ExampleWindowItem(Frame* frame, Window* parent, const String&
   m_example = getCanvas()->getWindowFactory().create(typeName, frame, this, "Example Window");
   unsigned height = kSmallestItemHeight;
   if (m_example) {
-    m_example->setFixedSize(false, false);
-    m_example->setRect(0, 0, std::min(m_example->getWidth(), kLargestExampleWidth),
-                       std::min(m_example->getHeight(), kLargestExampleHeight));
-    height = std::max(height, m_example->getHeight() + 2 * kItemMargin);
+    sizeExample();
+    height =
+        std::max(height, m_example->getHeight() + 2 * kItemMargin + static_cast<unsigned>(m_overhang.height));
   }
   setRect(0, 0, getWidth(), height);
   Text* const text = addToolText(this, "Window Type Text", typeName);
   text->setRect(kItemMargin, (getRect().height() - text->getRect().height()) / 2, text->getWidth(),
                 text->getHeight());
+}
+
+void ExampleWindowItem::sizeExample() {
+  const auto limit = [](unsigned size, unsigned largest, unsigned usual) {
+    return size < kSmallestExample ? usual : std::min(size, largest);
+  };
+  m_example->setFixedSize(false, false);
+  m_example->setRect(0, 0, limit(m_example->getWidth(), kLargestExampleWidth, kLargestExampleWidth),
+                     limit(m_example->getHeight(), kLargestExampleHeight, kUsualExampleHeight));
+  Rect all = m_example->getRect();
+  for (const Window* part : getChildren()) all = Rect::unite(all, part->getRect());
+  m_overhang = {all.right - m_example->getRect().right, m_example->getRect().top - all.top};
 }
 
 void ExampleWindowItem::setMarked(bool marked) {
@@ -54,8 +71,8 @@ void ExampleWindowItem::setMarked(bool marked) {
 
 void ExampleWindowItem::layout() {
   if (!m_example) return;
-  m_example->setRect(getRect().width() - kItemMargin - m_example->getRect().width(), kItemMargin,
-                     m_example->getWidth(), m_example->getHeight());
+  m_example->setRect(getRect().width() - kItemMargin - m_overhang.width - m_example->getRect().width(),
+                     kItemMargin + m_overhang.height, m_example->getWidth(), m_example->getHeight());
 }
 
 void ExampleWindowItem::draw(DrawContext& context) {
@@ -94,6 +111,7 @@ void WindowMaker::addTypes() {
   m_typeBox = new ComboBox(getFrame(), this, "Windows ComboBox", "Type: ", nullptr, kBlack);
   m_typeBox->SetPropertyValue<uint32_t>("Color", kBlack);
   if (Text* const label = m_typeBox->getLabel()) label->SetPropertyValue<uint32_t>("Color", kBlack);
+  m_typeBox->setLabelGap(kLabelGap);
   m_typeBox->setRect(49, 30, 180, 18);
   const std::vector<String> types = getCanvas()->getWindowFactory().getTypeNames();
   m_typeBox->setItems(types);
@@ -121,7 +139,8 @@ void WindowMaker::addControls() {
   m_nameEdit->textChanged.connectMember(this, &WindowMaker::nameChanged);
   m_nameEdit->edited.connectMember(this, &WindowMaker::nameChanged);
   Text* const nameText = addToolText(this, "Name Text", "Name:");
-  nameText->setRect(9, 52, nameText->getWidth(), nameText->getHeight());
+  const int labelEnd = m_typeBox->getRect().left - static_cast<int>(kLabelGap);
+  nameText->setRect(labelEnd - nameText->getRect().width(), 52, nameText->getWidth(), nameText->getHeight());
   m_createButton = new SimplePushButton(getFrame(), this, "Create Button", String("Create"));
   m_createButton->setRect(90, 80, 100, 20);
   m_createButton->clickedSignal.connectMember(this, &WindowMaker::createClicked);

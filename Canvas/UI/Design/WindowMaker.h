@@ -30,9 +30,13 @@ class ExampleWindowItem : public Window {
   bool leftMouseDown(const Point& point, unsigned flags) override;
 
  private:
+  void sizeExample();
+
   const String m_typeName;
   bool m_marked = false;
   Window* m_example = nullptr;
+  /// How far its texts reach beyond it, to the right and to the top.
+  Size m_overhang{0, 0};
 };
 
 /// Adds windows to the designed Frame: one chooses a type and types a name, and the next click there places

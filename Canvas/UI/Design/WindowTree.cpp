@@ -1,5 +1,7 @@
 #include "Canvas/UI/Design/WindowTree.h"
 
+#include <algorithm>
+
 #include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Core/Frame.h"
 #include "Canvas/UI/Design/Design.h"
@@ -17,6 +19,9 @@ namespace UI {
 namespace {
 
 constexpr uint32_t kLegendTextColor = 0xFF000000;
+constexpr int kEditWidth = 166;
+/// From here on both kinds of filters stand side by side.
+constexpr int kWideWidth = 620;
 
 /// What a row's colour tells. The first that applies to a window wins; the legend has them in its own order.
 struct WindowKind {
@@ -53,7 +58,7 @@ WindowTree::WindowTree(Frame* frame, DesignAid* aid)
   addPropertyFilter();
   openToolWindow(this, {.title = "Window Tree",
                         .contentRect = Rect::fromSize(75, 200, 650, 400),
-                        .minimumSize = {320, 200},
+                        .minimumSize = {390, 220},
                         .backgroundColor = 0xFFFFFEFF});
   followDesignAid();
 }
@@ -103,21 +108,26 @@ void WindowTree::followDesignAid() {
 void WindowTree::layout() {
   const int width = getRect().width();
   const int height = getRect().height();
-  const auto place = [](Window* window, int x, int y) {
-    window->setRect(x, y, window->getWidth(), window->getHeight());
-  };
-  constexpr unsigned kEditWidth = 166;
-  constexpr unsigned kEditHeight = 18;
+  const bool wide = width >= kWideWidth;
+  const int rows = height - (wide ? 44 : 84);
+  m_tree->setRect(10, 10, width - 20, static_cast<unsigned>(std::max(rows - 36, 1)));
+  m_legend->setRect(10, rows - 20, width - 20, 14);
 
-  m_tree->setRect(10, 10, width - 20, height - 80);
-  m_legend->setRect(10, height - 64, width - 20, 14);
-  place(m_searchLabel, 10, height - 42);
-  m_searchEdit->setRect(144, height - 44, kEditWidth, kEditHeight);
-  place(m_propertyLabel, m_searchEdit->getRect().right + 40, height - 42);
-  m_propertyEdit->setRect(m_propertyLabel->getRect().right + 5, height - 44, kEditWidth, kEditHeight);
-  place(m_selectionOnlyBox, 10, height - 24);
-  place(m_valueFilterBox, m_propertyLabel->getRect().left, height - 24);
-  m_valueFilterEdit->setRect(m_valueFilterBox->getRect().right + 160, height - 24, kEditWidth, kEditHeight);
+  placeField(m_searchLabel, 10, m_searchEdit, 144, rows);
+  placeField(m_selectionOnlyBox, 10, nullptr, 0, rows + 20);
+  const int column = wide ? m_searchEdit->getRect().right + 40 : 10;
+  const int below = wide ? rows : rows + 40;
+  const int edits = std::max(column + m_propertyLabel->getRect().width() + 5, column + 174);
+  placeField(m_propertyLabel, column, m_propertyEdit, edits, below);
+  placeField(m_valueFilterBox, column, m_valueFilterEdit, edits, below + 20);
+}
+
+/// A label or a check box with the field that belongs to it.
+void WindowTree::placeField(Window* label, int x, SimpleEdit* edit, int editX, int y) {
+  label->setRect(x, y + 2, label->getWidth(), label->getHeight());
+  if (!edit) return;
+  const int room = getRect().width() - 10 - editX;
+  edit->setRect(editX, y, static_cast<unsigned>(std::clamp(room, 1, kEditWidth)), 18);
 }
 
 // The tree ------------------------------------------------------------------------------------------------

@@ -37,6 +37,7 @@ class WindowTree : public Window {
   void addSearch();
   void addPropertyFilter();
   void followDesignAid();
+  void placeField(Window* label, int x, SimpleEdit* edit, int editX, int y);
 
   void rebuild();
   /// The window with all below it.
