@@ -31,6 +31,7 @@ BufferProfiler::~BufferProfiler() {
 }
 
 void BufferProfiler::SetSampleRate(float sampleRate) {
+  Lock lock(BufferProfilerRegistry::Instance().GetMutex());
   if (m_sampleRate && *m_sampleRate == sampleRate) return;
   m_sampleRate = sampleRate;
   m_invSampleRate = 1 / sampleRate;

@@ -45,7 +45,10 @@ class BufferProfiler {
   const String& GetName() const { return m_name; }
   checked_value<std::uint32_t> GetGroup() const { return m_group; }
   const checked_value<String>& GetParent() const { return m_parent; }
+  /// Hold the registry's mutex: another configuration changes it.
+  checked_value<float> GetSampleRate() const { return m_sampleRate; }
   bool IsActive() const { return m_active; }
+  bool AreAlertsEnabled() const { return m_alertsEnabled; }
   bool IsAlertPending() const { return m_alertPending; }
   /// Of the recorded dropout, while an alert is pending.
   double GetDropoutSeconds() const { return m_dropoutSeconds; }

@@ -70,7 +70,9 @@ bool DSPFrame::mousePreHook(unsigned kind, const Point& point, unsigned flags, i
   if (!doubleClick || (flags & kKeys) != kKeys || !IsOptionKeyDown() || !kCorner.contains(point) ||
       !m_openConsoleEntry)
     return false;
-  m_openConsoleEntry();
+  // The editor may be closed while the entry is open.
+  const boost::function<void()> open = m_openConsoleEntry;
+  open();
   return true;
 }
 

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "Canvas/UI/Basics/PlatformSupport.h"
+#include "Canvas/UI/Basics/SimpleTimer.h"
 #include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Core/HostWindow.h"
 #include "Canvas/UI/Core/RPCServer.h"
@@ -10,7 +11,10 @@
 #include "Canvas/UI/Native/PlatformSupportFactoryCocoa.h"
 #include "Canvas/UI/Widgets/Buttons/PulseOverlayTimer.h"
 #include "DSP/Elements/DSPSetImpl.h"
+#include "Services/Console/Manager.h"
+#include "Services/Console/PerfCommand.h"
 #include "plugin/Editor/DSPFrame.h"
+#include "plugin/Editor/ParamPanel.h"
 #include "plugin/EditorOwner.h"
 #include "plugin/PluginDefinition.h"
 #include "qBBase/Util/Clock.h"
@@ -24,6 +28,11 @@ constexpr uint32_t kMeterMs = 33;
 
 checked_value<int> limit(const checked_value<unsigned>& size) {
   return size ? checked_value<int>(static_cast<int>(*size)) : checked_value<int>();
+}
+
+Window* makeParamPanel(Frame* frame, DSP::DSPSetBase* dspSet, DSP::ParamSetBase* automatable,
+                       Util::ConfigFile* preferences) {
+  return new ParamPanel(frame, nullptr, dspSet, automatable, preferences);
 }
 
 }  // namespace
@@ -75,9 +84,13 @@ MainPluginWindow::MainPluginWindow(Canvas* canvas, void* parentView, const Point
       },
       {kEditorEventId});
   m_owner.getElements().UpdateParamsFromDSP();
+  m_console = std::make_unique<ConsoleCommand::Manager>(this);
+  m_console->setParamPanelMaker({makeParamPanel, ParamPanel::kDefaultPlacement, ParamPanel::kMinimumSize});
+  m_frame->setConsoleEntry([this] { openConsoleEntry(); });
 }
 
 MainPluginWindow::~MainPluginWindow() {
+  m_console.reset();
   hostWindow()->setCustomEventHandler({}, {});
   hostWindow()->idleCallback = nullptr;
   hostWindow()->idleContext = nullptr;
@@ -107,6 +120,7 @@ void MainPluginWindow::idle() {
   if (m_owner.isEditorRecreationPending()) return;
   const uint32_t now = static_cast<uint32_t>(Util::GetMonotonicMs());
   m_owner.getElements().RunUICommands();
+  checkDropouts();
   if (now - m_lastMeterUpdate < kMeterMs) return;
   m_lastMeterUpdate = now;
   updateMeters();
@@ -119,6 +133,16 @@ void MainPluginWindow::onCustomEvent(uint32_t code, uint64_t data) {
   } else if (code == kEditorEventHostIdle && data != 0) {
     hostIdle(data == 2, false);
   }
+}
+
+/// From the next turn of the run loop: inside the tick, an open box would stop all further ticks.
+void MainPluginWindow::checkDropouts() {
+  if (!DSP::BufferProfilerRegistry::Instance().GetDropoutAlerts() ||
+      !ConsoleCommand::PerfCommand::HasPendingDropouts())
+    return;
+  m_dropoutCheck = std::make_unique<SimpleTimer>(
+      [view = getNativeView()] { ConsoleCommand::PerfCommand::CheckDropouts(view); }, 0,
+      SimpleTimer::kWaitForSection, m_canvas->getUICodeToken());
 }
 
 /// The widgets get every key.
@@ -171,13 +195,45 @@ void MainPluginWindow::showHelp(uint32_t topic) {
   if (!m_owner.openHelp(topic, m_helpEntryCount, m_helpTable)) helpUnavailable(String());
 }
 
+// The console ---------------------------------------------------------------------------------------------
+
+/// While the user types, the host may close the editor.
+void MainPluginWindow::openConsoleEntry() {
+  constexpr Point kPlace{100, 10};
+  constexpr int kWidth = 150;
+  constexpr uint32_t kLeftAligned = 0;
+  const std::weak_ptr<const void> alive = m_lifetime;
+  String line;
+  const bool committed =
+      Native::PlatformSupport::runInlineTextEditor(m_frame, kPlace, line, kWidth, {}, true, kLeftAligned);
+  if (committed && !alive.expired()) executeConsoleCommand(line);
+}
+
+void MainPluginWindow::executeConsoleCommand(const String& line) {
+  m_console->executeCommand(line);
+}
+
+Util::ConfigFile* MainPluginWindow::getConfigFile() {
+  return &m_owner.getPreferences();
+}
+
 void MainPluginWindow::showPaletteEditor() {
   m_canvas->showPaletteEditor(m_frame);
 }
 
-// What others want to know --------------------------------------------------------------------------------
+void MainPluginWindow::setResourceOverridePath(const checked_value<String>& path) {
+  m_owner.overrideResources(path.value_or(String()));
+}
 
-String MainPluginWindow::getVersionText() const {
+DSP::DSPSetBase* MainPluginWindow::getDSPSet() {
+  return &m_owner.getElements();
+}
+
+DSP::ParamSetBase* MainPluginWindow::getAutomatableParamSet() {
+  return &m_owner.getAutomatableParams();
+}
+
+String MainPluginWindow::getVersionInfo() {
   constexpr uint32_t kStandaloneFormat = 0;
   const String product =
       String("%1 %2\n").Arg(m_owner.getProduct().GetProductName()).Arg(m_owner.getVersionLine());
@@ -188,12 +244,14 @@ String MainPluginWindow::getVersionText() const {
   return product + host + String("%1\n").Arg(Util::GetOSVersionString());
 }
 
-void MainPluginWindow::getWindowInfo(std::map<String, String>& info) const {
-  info["build"] = String::Number(m_owner.getProduct().GetBuildNumber());
-  info["format"] = m_owner.getFormatName();
-  info["host"] = Util::GetHostApplicationName();
-  info["version"] = m_owner.getProduct().GetVersionString();
+void MainPluginWindow::addBugReportInfo(std::map<String, String>& fields) {
+  fields["build"] = String::Number(m_owner.getProduct().GetBuildNumber());
+  fields["format"] = m_owner.getFormatName();
+  fields["host"] = Util::GetHostApplicationName();
+  fields["version"] = m_owner.getProduct().GetVersionString();
 }
+
+// Test automation -----------------------------------------------------------------------------------------
 
 bool MainPluginWindow::handleAutomationRequest(const String& request, TestAutomation::RPCRequest*,
                                                TestAutomation::RPCResponse* reply) {

@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "Canvas/UI/Core/KeyboardMessageHandler.h"
+#include "Services/Console/Delegate.h"
 #include "plugin/EditorWindow.h"
 #include "qBBase/Util/Object.h"
 #include "qBBase/Util/Signal.h"
@@ -12,6 +13,9 @@
 
 class EditorOwner;
 class PluginDefinition;
+namespace ConsoleCommand {
+class Manager;
+}
 namespace TestAutomation {
 class RPCRequest;
 class RPCResponse;
@@ -25,6 +29,7 @@ namespace UI {
 class Canvas;
 class DSPFrame;
 class PulseOverlayTimer;
+class SimpleTimer;
 namespace Native {
 class HostWindow;
 }
@@ -40,7 +45,10 @@ class MainPluginWindowNativeState {
 
 /// One open editor: puts the Frame with the widgets into the host's view, ticks it, and answers the instance.
 /// It draws nothing itself. Products derive from it and build their widgets.
-class MainPluginWindow : public Object, public EditorWindow, public KeyboardMessageHandler {
+class MainPluginWindow : public Object,
+                         public EditorWindow,
+                         public KeyboardMessageHandler,
+                         public ConsoleCommand::Delegate {
  public:
   /// `nativeState` is that of the editor whose place this one takes, or null. `origin` lies in the parent
   /// view.
@@ -64,10 +72,26 @@ class MainPluginWindow : public Object, public EditorWindow, public KeyboardMess
   bool handleKeyMessage(unsigned stage, unsigned kind, unsigned key, char character, unsigned flags,
                         bool repeat, bool& swallow) override;
 
-  /// Product, host and system, a line each.
-  virtual String getVersionText() const;
+  // What the console works on ---------------------------------------------------------------------------
+
+  virtual void executeConsoleCommand(const String& line);
+  Frame* getConsoleFrame() override { return getFrame(); }
+  Util::ConfigFile* getConfigFile() override;
+  /// Emits `keyboardMessageSignal`.
+  void handleUnknownConsoleCommand(const String& line) override { keyboardMessageSignal(line); }
+  void showPaletteEditor() override;
+  void setResourceOverridePath(const checked_value<String>& path) override;
+  String getVersionInfo() override;
+  DSP::DSPSetBase* getDSPSet() override;
+  DSP::ParamSetBase* getAutomatableParamSet() override;
+  void consoleParamsChanged() override { refresh(); }
+  /// Emits `presetCommandSignal`.
+  void consolePresetCommand(unsigned action, bool value) override { presetCommandSignal(action, value); }
   /// "build", "format", "host" and "version".
-  virtual void getWindowInfo(std::map<String, String>& info) const;
+  void addBugReportInfo(std::map<String, String>& fields) override;
+
+  // Everything else ---------------------------------------------------------------------------------------
+
   /// True when handled.
   virtual bool handleAutomationRequest(const String& request, TestAutomation::RPCRequest* arguments,
                                        TestAutomation::RPCResponse* reply);
@@ -76,10 +100,13 @@ class MainPluginWindow : public Object, public EditorWindow, public KeyboardMess
   /// The pages of the product's help. Until they are set, `showHelp` does nothing.
   void setHelpTarget(uint32_t entryCount, const Util::HelpPage* table);
   virtual void showHelp(uint32_t topic);
-  virtual void showPaletteEditor();
 
   /// The widgets are built.
   Signal<> editorBuilt;
+  /// A line typed into the console that is none of its commands.
+  Signal<const String&> keyboardMessageSignal;
+  /// The console asks for a `ConsoleCommand::PresetAction`.
+  Signal<unsigned, bool> presetCommandSignal;
 
  protected:
   virtual void buildEditor() {}
@@ -102,6 +129,8 @@ class MainPluginWindow : public Object, public EditorWindow, public KeyboardMess
   Native::HostWindow* hostWindow() const { return m_nativeState->hostWindow.get(); }
   void idle();
   void onCustomEvent(uint32_t code, uint64_t data);
+  void openConsoleEntry();
+  void checkDropouts();
 
   Canvas* const m_canvas;
   EditorOwner& m_owner;
@@ -113,6 +142,10 @@ class MainPluginWindow : public Object, public EditorWindow, public KeyboardMess
   const Util::HelpPage* m_helpTable = nullptr;
   uint8_t m_lastOpacity = 255;
   uint32_t m_lastMeterUpdate = 0;
+  std::unique_ptr<SimpleTimer> m_dropoutCheck;
+  std::unique_ptr<ConsoleCommand::Manager> m_console;
+  /// Tells whoever has waited for the user whether this editor is still open.
+  std::shared_ptr<const void> m_lifetime = std::make_shared<char>();
 };
 
 }  // namespace UI
