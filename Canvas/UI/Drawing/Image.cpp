@@ -5,7 +5,7 @@
 
 namespace UI {
 
-Image::Image(const String& name) : m_name(name) {
+Image::Image(const String& name, float gamma) : m_name(name), m_gamma(gamma) {
   // The variants are loaded when they are drawn.
   if (const Size size = getEmbeddedImageSize(name); size.width > 0) {
     m_width = static_cast<uint32_t>(size.width);
@@ -19,11 +19,20 @@ Image::Image(std::shared_ptr<DIBits> bits)
   m_variants.emplace(bits->getScale(), std::move(bits));
 }
 
+Image::Image(const Size& size, Painter painter)
+    : m_painter(std::move(painter)),
+      m_width(static_cast<uint32_t>(size.width)),
+      m_height(static_cast<uint32_t>(size.height)) {}
+
+std::shared_ptr<DIBits> Image::makeVariant(float scale) const {
+  if (m_painter) return m_painter(scale);
+  return m_name.IsEmpty() ? nullptr : getEmbeddedImage(scaledName(m_name, scale), false, m_gamma);
+}
+
 std::shared_ptr<DIBits> Image::getBitmapForScale(float scale) {
   if (const auto found = m_variants.find(scale); found != m_variants.end()) return found->second;
-  if (m_name.IsEmpty()) return nullptr;
 
-  std::shared_ptr<DIBits> bits = getEmbeddedImage(scaledName(m_name, scale), false);
+  std::shared_ptr<DIBits> bits = makeVariant(scale);
   if (bits) {
     if (m_color) {
       bits = bits->clone();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <unordered_map>
 
@@ -14,19 +15,25 @@ namespace UI {
 class DIBits;
 
 /// A picture that widgets draw, sharp at every backing scale: a resource with its variants for other scales
-/// ("Knob.png", "Knob@2x.png"), or one bitmap that code has made. Draw it with `DrawContext::drawImage`.
+/// ("Knob.png", "Knob@2x.png"), or bitmaps that code has made. Draw it with `DrawContext::drawImage`.
 ///
-/// Each variant is loaded when it is first asked for. Main thread only.
+/// Each variant is decoded or made when it is first asked for, and kept. Main thread only.
 class Image : public noncopyable {
  public:
-  static std::shared_ptr<Image> create(const String& name) { return std::make_shared<Image>(name); }
+  /// Makes the bitmap for one scale, or answers null when there is none for exactly that.
+  using Painter = std::function<std::shared_ptr<DIBits>(float scale)>;
+
+  static std::shared_ptr<Image> create(const String& name, float gamma = 0.0f) {
+    return std::make_shared<Image>(name, gamma);
+  }
   static std::shared_ptr<Image> create(std::shared_ptr<DIBits> bits) {
     return std::make_shared<Image>(std::move(bits));
   }
 
-  /// The name of a resource, such as "UI/png/Knob.png".
-  explicit Image(const String& name);
+  /// The name of a resource, such as "UI/png/Knob.png". For the gamma see `getEmbeddedImage`.
+  explicit Image(const String& name, float gamma = 0.0f);
   explicit Image(std::shared_ptr<DIBits> bits);
+  Image(const Size& size, Painter painter);
 
   /// False for a picture that is missing: its width and height are then 0xFFFFFFFF.
   bool hasPixels() const { return m_width != kUnknown; }
@@ -52,7 +59,11 @@ class Image : public noncopyable {
  private:
   static constexpr uint32_t kUnknown = 0xFFFFFFFF;
 
+  std::shared_ptr<DIBits> makeVariant(float scale) const;
+
   const String m_name;
+  const float m_gamma = 0.0f;
+  const Painter m_painter;
   uint32_t m_width = kUnknown;
   uint32_t m_height = kUnknown;
   /// By scale. A null stands for a variant that is missing.

@@ -1,22 +1,40 @@
 #include "Canvas/UI/Drawing/StretchableBits.h"
 
+#include <algorithm>
 #include <array>
+#include <cmath>
 
-#include "Canvas/UI/Drawing/EmbeddedImages.h"
 #include "Canvas/UI/Drawing/ScaledBlit.h"
 
 namespace UI {
 
+namespace {
+
+/// A column or row of pieces, in the source and in the result.
+struct StretchedSpan {
+  int32_t sourceFirst, sourceLast, first, last;
+  bool isWanted;
+};
+
+std::array<StretchedSpan, 3> stretchedSpans(int32_t source, int32_t result, int before, int after) {
+  return {{{0, before - 1, 0, before - 1, before > 0},
+           {source - after, source - 1, result - after, result - 1, after > 0},
+           {before, source - 1 - after, before, result - 1 - after, true}}};
+}
+
+}  // namespace
+
 StretchableBits::StretchableBits(const String& name, int left, int right, int top, int bottom)
-    : m_source(getEmbeddedImage(name)),
-      m_rendered(m_source),
-      m_name(name),
-      m_left(left),
-      m_right(right),
-      m_top(top),
-      m_bottom(bottom) {
+    : m_name(name), m_left(left), m_right(right), m_top(top), m_bottom(bottom) {
+  load(0.0f);
+  m_image = m_source;
   const Size size = getSourceSize();
   setSize(size.width, size.height);
+}
+
+void StretchableBits::load(float gamma) {
+  m_source = Image::create(m_name, gamma);
+  if (!m_source->hasPixels()) m_source.reset();
 }
 
 void StretchableBits::setSize(int width, int height) {
@@ -29,41 +47,38 @@ void StretchableBits::setSize(int width, int height) {
 void StretchableBits::setGamma(float gamma) {
   if (!m_source) return;
   const Size size = getSize();
-  m_source = getEmbeddedImage(m_name, true, gamma);
+  load(gamma);
   if (m_source) render(size);
 }
 
 void StretchableBits::colorize(uint32_t color, bool multiplyAlpha) {
-  DIBits::colorize(m_source.get(), color, multiplyAlpha);
-  if (m_rendered != m_source) DIBits::colorize(m_rendered.get(), color, multiplyAlpha);
+  if (!m_source) return;
+  m_tints.push_back({color, multiplyAlpha});
+  render(getSize());
 }
 
-Size StretchableBits::sizeOf(const std::shared_ptr<DIBits>& bits) {
-  return bits ? Size{bits->getWidth(), bits->getHeight()} : Size{};
-}
-
+/// The picture may outlive this object, so its painter has all that it needs.
 void StretchableBits::render(const Size& size) {
-  m_rendered = std::make_shared<DIBits>(size, 0u);
-
-  /// A column or row of pieces, in the source and in the result.
-  struct Span {
-    int32_t sourceFirst, sourceLast, first, last;
-    bool isWanted;
-  };
-  const auto spans = [](int32_t source, int32_t result, int before, int after) {
-    return std::array<Span, 3>{{{0, before - 1, 0, before - 1, before > 0},
-                                {source - after, source - 1, result - after, result - 1, after > 0},
-                                {before, source - 1 - after, before, result - 1 - after, true}}};
-  };
-  const auto columns = spans(m_source->getWidth(), size.width, m_left, m_right);
-  const auto rows = spans(m_source->getHeight(), size.height, m_top, m_bottom);
-  for (const Span& row : rows) {
-    for (const Span& column : columns) {
-      if (!row.isWanted || !column.isWanted) continue;
-      scaleDIBits(m_source, {column.sourceFirst, column.sourceLast, row.sourceFirst, row.sourceLast},
-                  m_rendered, {column.first, column.last, row.first, row.last}, kStretchAverage);
+  const auto paint = [=, source = m_source, tints = m_tints, left = m_left, right = m_right, top = m_top,
+                      bottom = m_bottom](float scale) -> std::shared_ptr<DIBits> {
+    const auto pixels = [scale](int length) { return static_cast<int>(std::lround(length * scale)); };
+    const std::shared_ptr<DIBits> bits = source->getBitmapForScale(scale);
+    const Size extent{pixels(size.width), pixels(size.height)};
+    if (!bits || std::max(extent.width, extent.height) > DIBits::kLargestExtent) return nullptr;
+    auto result = std::make_shared<DIBits>(extent, 0u);
+    const auto columns = stretchedSpans(bits->getWidth(), result->getWidth(), pixels(left), pixels(right));
+    const auto rows = stretchedSpans(bits->getHeight(), result->getHeight(), pixels(top), pixels(bottom));
+    for (const StretchedSpan& row : rows) {
+      for (const StretchedSpan& column : columns) {
+        if (!row.isWanted || !column.isWanted) continue;
+        scaleDIBits(bits, {column.sourceFirst, column.sourceLast, row.sourceFirst, row.sourceLast}, result,
+                    {column.first, column.last, row.first, row.last}, kStretchAverage);
+      }
     }
-  }
+    for (const Tint& tint : tints) DIBits::colorize(result.get(), tint.color, tint.multipliesAlpha);
+    return result;
+  };
+  m_image = std::make_shared<Image>(size, paint);
 }
 
 }  // namespace UI

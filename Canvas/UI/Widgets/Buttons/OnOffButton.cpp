@@ -166,7 +166,7 @@ void OnOffButton::setCenteredImage(const std::shared_ptr<DIBits>& image, const P
 
 std::shared_ptr<Image> OnOffButton::getCurrentImage() {
   if (!isEnabled() && m_disabledImage) return m_disabledImage;
-  if (const std::shared_ptr<StretchableBits>& bits = m_stretchableBits[state()]) return wrap(bits->getBits());
+  if (const std::shared_ptr<StretchableBits>& bits = m_stretchableBits[state()]) return bits->getImage();
   return m_stateImages[state()];
 }
 
