@@ -117,7 +117,10 @@ void Design::switchOn() {
 
 void Design::switchOff(bool hideTools) {
   m_hostWindow.reset();
-  if (DesignAid* const aid = getAid(); aid && hideTools) aid->hideToolWindows();
+  if (DesignAid* const aid = getAid()) {
+    if (hideTools) aid->hideToolWindows();
+    aid->refresh();
+  }
   m_hoverTimer.reset();
   SetArrowCursor();
   releaseMouse();
