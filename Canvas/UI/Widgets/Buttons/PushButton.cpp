@@ -205,7 +205,7 @@ void PushButton::renderCaption() {
   if (caption.IsEmpty() || !font) return;
 
   m_renderedCaption = Text::renderToBitmap(caption, font, Size{getCaptionWidth(), font->getLineHeight()},
-                                           m_captionColor, {}, {}, 1.0f);
+                                           m_captionColor, {}, {}, getFrame()->getScaleFactor());
 }
 
 // Drawing -------------------------------------------------------------------------------------------------
