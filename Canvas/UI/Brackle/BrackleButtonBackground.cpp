@@ -13,16 +13,11 @@ struct ButtonRow {
 };
 
 constexpr ButtonRow kButtonRows[] = {
-    {"png/PushButton_Unpressed", true},
-    {"png/PushButton_Pressed", true},
-    {"png/PushButton_Plum_Unpressed", true},
-    {"png/PushButton_Plum_Pressed", true},
-    {"png/PushButton_Popover_Unpressed", false},
-    {"png/PushButton_Popover_Pressed", false},
-    {"png/PopoverSlider_Track", false},
-    {"png/PushButton_Blue_Unpressed", false},
-    {"png/PushButton_Blue_Pressed", false},
-    {"png/PushButton_Red_Unpressed", true},
+    {"png/PushButton_Unpressed", true},          {"png/PushButton_Pressed", true},
+    {"png/PushButton_Plum_Unpressed", true},     {"png/PushButton_Plum_Pressed", true},
+    {"png/PushButton_Popover_Unpressed", false}, {"png/PushButton_Popover_Pressed", false},
+    {"png/PopoverSlider_Track", false},          {"png/PushButton_Blue_Unpressed", false},
+    {"png/PushButton_Blue_Pressed", false},      {"png/PushButton_Red_Unpressed", true},
     {"png/PushButton_Red_Pressed", true},
 };
 

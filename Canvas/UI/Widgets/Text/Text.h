@@ -68,6 +68,10 @@ class Text : public Window {
   bool leftMouseDoubleClick(const Point& point, unsigned flags) override;
   bool rightMouseDown(const Point& point, unsigned flags) override;
 
+ protected:
+  /// Takes effect with the next change of the palette.
+  void setColorKey(const String& key) { m_colorKey = key; }
+
  private:
   Font* canvasFont() const;
   void textPropertyChanged();
