@@ -37,16 +37,17 @@ NinePartImage::NinePartImage(Frame* frame, Window* parent, const String& name, c
 void NinePartImage::setImageBaseName(const String& base) {
   Names names;
   std::ranges::transform(kPieceEndings, names.begin(), [&](const char* ending) { return base + ending; });
-  show(names);
+  showPieces(names);
 }
 
 void NinePartImage::setImages(const String& topLeft, const String& topFill, const String& topRight,
                               const String& leftFill, const String& centerFill, const String& rightFill,
                               const String& bottomLeft, const String& bottomFill, const String& bottomRight) {
-  show({topLeft, topFill, topRight, leftFill, centerFill, rightFill, bottomLeft, bottomFill, bottomRight});
+  showPieces(
+      {topLeft, topFill, topRight, leftFill, centerFill, rightFill, bottomLeft, bottomFill, bottomRight});
 }
 
-void NinePartImage::show(const Names& names) {
+void NinePartImage::showPieces(const Names& names) {
   if (names == m_pieces.names) return;
   std::swap(m_pieces, m_previousPieces);
   if (names == m_pieces.names) {

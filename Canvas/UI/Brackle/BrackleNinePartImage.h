@@ -45,7 +45,7 @@ class NinePartImage : public Window {
     std::array<std::shared_ptr<Image>, 9> images;
   };
 
-  void show(const Names& names);
+  void showPieces(const Names& names);
   Size getPieceSize(int column, int row) const;
   void drawCorner(DrawContext& context, int column, int row);
   void drawStretched(DrawContext& context, int column, int row, const Rect& place);

@@ -54,6 +54,9 @@ class RadioButton : public Button, public ParamView<unsigned int> {
   void willUpdateFromParam() override { attachParam(); }
   void paramValueChanged(unsigned value) override;
 
+ protected:
+  Text* getLabel() const { return m_label.get(); }
+
  private:
   void init(const String& name);
   void onClick();

@@ -46,6 +46,7 @@ class Edit : public Window {
 
   /// A range whose minimum lies above its maximum makes it a field for any text, as it is at first.
   void setNumericRange(const value_range<float>& range) { m_range = range; }
+  const value_range<float>& getNumericRange() const { return m_range; }
   bool isNumeric() const { return m_range.max >= m_range.min; }
   /// Takes "0x1F" and "$1F" too.
   void setHexadecimalInput(bool hexadecimal) { m_hexadecimalInput = hexadecimal; }
