@@ -174,7 +174,7 @@ void Plugin::askForReinstantiation() {
 bool Plugin::IsProcessingActive() const {
   if (m_insideBlock) return true;
   const uint32_t start = m_lastBlockStart;
-  return start != 0 && static_cast<uint32_t>(Util::GetMonotonicMs()) - start < kActivityWindowMs;
+  return start != 0 && Util::GetMonotonicMs32() - start < kActivityWindowMs;
 }
 
 void Plugin::markProcessingInactive() {

@@ -42,7 +42,7 @@ checked_value<double> handOn(uint64_t value, uint32_t valid) {
 class Plugin::BlockMarks {
  public:
   explicit BlockMarks(Plugin& plugin) : m_plugin(plugin), m_thread(plugin) {
-    const uint32_t now = static_cast<uint32_t>(Util::GetMonotonicMs());
+    const uint32_t now = Util::GetMonotonicMs32();
     m_plugin.m_lastBlockStart = now == 0 ? now - 1 : now;  // 0 stands for never
     m_plugin.m_lastProcessingThread = Util::Thread::GetCurrentThreadID();
     m_plugin.m_insideBlock = true;

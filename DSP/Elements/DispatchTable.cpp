@@ -172,12 +172,12 @@ class DispatchInfo : public DispatchInfoBase {
   bool m_notificationPending = false;
 };
 
-using Record = std::variant<DispatchInfo<float>, DispatchInfo<bool>, DispatchInfo<unsigned int>>;
+using AnyDispatchInfo = std::variant<DispatchInfo<float>, DispatchInfo<bool>, DispatchInfo<unsigned int>>;
 
 }  // namespace
 
 struct DispatchTable::Impl {
-  Record* find(std::uint32_t index) { return index < records.size() ? &records[index] : nullptr; }
+  AnyDispatchInfo* find(std::uint32_t index) { return index < records.size() ? &records[index] : nullptr; }
 
   template <typename T>
   DispatchInfo<T>* find(std::uint32_t index) {
@@ -191,11 +191,11 @@ struct DispatchTable::Impl {
 
   template <typename Function>
   void forEach(Function function) {
-    for (Record& record : records) std::visit(function, record);
+    for (AnyDispatchInfo& record : records) std::visit(function, record);
   }
 
   DSPCommandMailbox* mailbox;
-  std::deque<Record> records;  // Records never move: commands point at them.
+  std::deque<AnyDispatchInfo> records;  // Records never move: commands point at them.
 };
 
 DispatchTable::DispatchTable(DSPCommandMailbox* mailbox) : m_impl(new Impl{mailbox, {}}) {}
@@ -226,7 +226,7 @@ Signal<T>* DispatchTable::GetValueSignal(std::uint32_t index) {
 }
 
 ParamValue DispatchTable::GetValue(std::uint32_t index, ElementThreadID thread) const {
-  const Record* record = m_impl->find(index);
+  const AnyDispatchInfo* record = m_impl->find(index);
   if (!record) return 0.0f;
   return std::visit(
       [thread](const auto& info) -> ParamValue {

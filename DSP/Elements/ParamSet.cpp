@@ -11,7 +11,7 @@
 namespace DSP {
 namespace {
 
-using Record = std::span<const String>;
+using TableRow = std::span<const String>;
 using Table = Util::TabDelimitedValues;
 
 String trailingSpaceHint(const String& name, const char* hint) {
@@ -21,7 +21,7 @@ String trailingSpaceHint(const String& name, const char* hint) {
 std::vector<AutomatableParamRow> readThreeColumns(const Table& table) {
   std::vector<AutomatableParamRow> rows;
   for (std::uint32_t i = 0; i < table.GetRecordCount(); ++i) {
-    const Record record = table.GetRecord(i);
+    const TableRow record = table.GetRecord(i);
     rows.push_back({record[0], record[1], record[2]});
   }
   return rows;
@@ -40,7 +40,7 @@ enum Column {
 };
 
 /// Applies a row's serialization and preset category to the parameter, or to the element's extra bytes.
-void applyDescription(DSPSetBase& dspSet, Record record, bool isParam) {
+void applyDescription(DSPSetBase& dspSet, TableRow record, bool isParam) {
   const auto element = dspSet.FindElement(record[kElementID]);
   if (!element) return;
   Preset::PresetMetadataBase* metadata = dspSet.GetPresetMetadata();
@@ -60,7 +60,7 @@ void applyDescription(DSPSetBase& dspSet, Record record, bool isParam) {
 std::vector<AutomatableParamRow> readSevenColumns(DSPSetBase& dspSet, const Table& table) {
   std::map<int, std::uint32_t> recordByOrder;
   for (std::uint32_t i = 0; i < table.GetRecordCount(); ++i) {
-    const Record record = table.GetRecord(i);
+    const TableRow record = table.GetRecord(i);
     const bool isParam = !(record[kType] == "ExtraBytes");
     if (isParam && !record[kAutomationName].IsEmpty() && !record[kOrder].IsEmpty()) {
       const auto order = record[kOrder].ToInt();
@@ -71,7 +71,7 @@ std::vector<AutomatableParamRow> readSevenColumns(DSPSetBase& dspSet, const Tabl
   }
   std::vector<AutomatableParamRow> rows;
   for (const auto& entry : recordByOrder) {
-    const Record record = table.GetRecord(entry.second);
+    const TableRow record = table.GetRecord(entry.second);
     rows.push_back({record[kAutomationName], record[kElementID], record[kParamID]});
   }
   return rows;

@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <vector>
 
+#include "DSP/Toolkit/Angles.h"
 #include "DSP/Toolkit/Fir.h"
 #include "DSP/Toolkit/IIRTaps.h"
 #include "DSP/Toolkit/ScratchMemory.h"
@@ -10,10 +10,10 @@
 
 namespace {
 
+using DSP::kPi;
+using DSP::kTwoPiF;
 using std::uint32_t;
 
-constexpr double kPi = std::numbers::pi;
-constexpr float kTwoPiF = 2 * std::numbers::pi_v<float>;
 /// Keeps quotients finite in bins without any gain.
 constexpr float kFloor = 1e-6f;
 

@@ -4,15 +4,16 @@
 #include <span>
 #include <vector>
 
+#include "DSP/Toolkit/Angles.h"
 #include "DSP/Toolkit/Fir.h"
 #include "DSP/Toolkit/IPPArithmetic.h"
 #include "DSP/Toolkit/ScratchMemory.h"
 
 namespace {
 
+using DSP::kPiF;
 using std::uint32_t;
 
-constexpr float kPi = std::numbers::pi_v<float>;
 constexpr float kLn2 = std::numbers::ln2_v<float>;
 /// What a low-pass or high-pass loses over each transition width beyond its corner, in dB.
 constexpr float kRolloff = 7.2426405f;
@@ -43,7 +44,7 @@ float transitionWidth(float q) {
 /// Flat up to t = 0, -3 dB at 1, then a straight line.
 float rolloffDb(float t) {
   if (t >= 1) return (t - 1) * -kRolloff - 3;
-  return t > 0 ? 6 / 0.58578646f * (std::cos(kPi / 4 * t) - 1) : 0.0f;
+  return t > 0 ? 6 / 0.58578646f * (std::cos(kPiF / 4 * t) - 1) : 0.0f;
 }
 
 void addPass(const Fir::Band& band, const Bins& bins, float* out) {
@@ -66,7 +67,7 @@ void addShelf(const Fir::Band& band, const Bins& bins, float* out) {
     if (t < 0) {
       out[k] += plateau;
     } else if (t < 1) {
-      out[k] += 0.5f * plateau * (1 + std::cos(kPi * t));
+      out[k] += 0.5f * plateau * (1 + std::cos(kPiF * t));
     }
   }
 }
@@ -89,9 +90,9 @@ void addBell(const Fir::Band& band, const Bins& bins, uint32_t widthFactor, floa
     if (topLow <= at && at <= topHigh) {
       weight = 1;
     } else if (skirtLow < at && at < topLow) {
-      weight = 0.5f * (1 - std::cos((at - skirtLow) * kPi / (topLow - skirtLow)));
+      weight = 0.5f * (1 - std::cos((at - skirtLow) * kPiF / (topLow - skirtLow)));
     } else if (topHigh < at && at < skirtHigh) {
-      weight = 0.5f * (1 + std::cos((at - topHigh) * kPi / (skirtHigh - topHigh)));
+      weight = 0.5f * (1 + std::cos((at - topHigh) * kPiF / (skirtHigh - topHigh)));
     }
     out[k] += band.gain * band.scale * weight;
   }

@@ -8,6 +8,7 @@
 #include <numbers>
 #include <utility>
 
+#include "DSP/Toolkit/Angles.h"
 #include "DSP/Toolkit/IPPArithmetic.h"
 
 namespace DSP {
@@ -21,7 +22,6 @@ constexpr double kGridStep = 1.0 / kFFTSize;
 constexpr float kLogFloor = -50.0f;
 constexpr float kFlatness = 1e-9f;
 constexpr double kMaxPoleRadius = 0.999999;
-constexpr float kTwoPi = 2 * std::numbers::pi_v<float>;
 
 /// Solves M x = v for a symmetric M that is positive semi-definite, by its factors L D L^T with diagonal
 /// pivoting. A singular M gives a finite solution all the same.
@@ -121,7 +121,7 @@ double prototypeGain(const IIRTaps& prototype, double omega) {
 /// What a shelf of this gain and slope is made of.
 struct ShelfShape {
   ShelfShape(double cornerHz, double gainDb, double slope)
-      : w0(kTwoPi * cornerHz), a(std::pow(10, gainDb * 0.05)) {
+      : w0(kTwoPiF * cornerHz), a(std::pow(10, gainDb * 0.05)) {
     const double limited = std::clamp(slope, 0.0, 1.0);
     damping = std::sqrt(a) * w0 * std::sqrt((a + 1 / a) * (1 / limited - 1) + 2);
   }
@@ -174,7 +174,7 @@ IIRDesign::IIRDesign(float sampleRate)
 IIRDesign::~IIRDesign() = default;
 
 void IIRDesign::DesignLowpass(IIRTaps& taps, double cutoffHz, double q) {
-  const double w0 = kTwoPi * cutoffHz, designRate = 8 * cutoffHz;
+  const double w0 = kTwoPiF * cutoffHz, designRate = 8 * cutoffHz;
   const double linear = 1 / (q * w0), square = 1 / (w0 * w0);
   sampleTarget(designRate, [=](double omega) {
     const double imaginary = omega * linear, real = 1 - omega * omega * square;
@@ -186,7 +186,7 @@ void IIRDesign::DesignLowpass(IIRTaps& taps, double cutoffHz, double q) {
 
 void IIRDesign::DesignHighpass(IIRTaps& taps, double cutoffHz, double q) {
   if (!(cutoffHz > 0)) return setPassThrough(taps);
-  const double w0 = kTwoPi * cutoffHz, designRate = cutoffHz / 3;
+  const double w0 = kTwoPiF * cutoffHz, designRate = cutoffHz / 3;
   sampleTarget(designRate, [=](double omega) {
     return std::abs(Complex(-omega * omega, 0) / Complex(w0 * w0 - omega * omega, omega * w0 / q));
   });
@@ -404,7 +404,7 @@ void IIRDesign::fillEquations(float designRate) {
   auto& [a1, a2, b0, b1, b2] = m_work->columns;
   for (unsigned k = 0; k < kBins; ++k) {
     const float gain = m_magnitude[k], phase = m_phase[k];
-    const float angle = float(GridFrequency(k, designRate)) * kTwoPi / designRate;
+    const float angle = float(GridFrequency(k, designRate)) * kTwoPiF / designRate;
     m_work->target[k] = gain * std::cos(phase);
     a1[k] = -gain * std::cos(phase - angle);
     a2[k] = -gain * std::cos(phase - 2 * angle);

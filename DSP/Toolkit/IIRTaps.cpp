@@ -4,12 +4,13 @@
 #include <cmath>
 #include <complex>
 
+#include "DSP/Toolkit/Angles.h"
+
 namespace DSP {
 namespace {
 
 using Complex = std::complex<double>;
 
-constexpr double kTwoPi = 6.283185307179586;
 constexpr double kDbToLogGain = 0.11512925464970228;  // ln(10) / 20
 
 void store(double* taps, const IIRTaps& values) {

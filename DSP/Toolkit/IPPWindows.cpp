@@ -2,12 +2,11 @@
 
 #include <cmath>
 #include <cstddef>
-#include <numbers>
+
+#include "DSP/Toolkit/Angles.h"
 
 namespace IPP {
 namespace {
-
-constexpr float kPi = std::numbers::pi_v<float>;
 
 template <typename T, typename Window>
 void applyWindow(std::uint32_t len, T* srcDst, Window window) {
@@ -25,14 +24,14 @@ void bartlett(std::uint32_t len, T* srcDst) {
 // All constants are floats, for double windows too, so that both kinds agree.
 template <typename T>
 void raisedCosine(std::uint32_t len, T* srcDst, float offset, float depth) {
-  const float step = 2.0f * kPi / (static_cast<float>(len) - 1.0f);
+  const float step = 2.0f * DSP::kPiF / (static_cast<float>(len) - 1.0f);
   applyWindow(len, srcDst, [=](T i) { return T(offset) - T(depth) * std::cos(i * T(step)); });
 }
 
 template <typename T>
 void blackman(std::uint32_t len, T* srcDst, float alpha) {
   const float last = static_cast<float>(len) - 1.0f;
-  const float step = 2.0f * kPi / last, doubleStep = 4.0f * kPi / last;
+  const float step = 2.0f * DSP::kPiF / last, doubleStep = 4.0f * DSP::kPiF / last;
   applyWindow(len, srcDst, [=](T i) {
     return (T(alpha) + T(1)) / T(2) - T(0.5) * std::cos(i * T(step)) -
            T(alpha) / T(2) * std::cos(i * T(doubleStep));
@@ -94,7 +93,7 @@ void Sine_Float(std::uint32_t len, float* dst, std::uint32_t period, float ampli
   if (period == 0) return;
   for (std::size_t i = 0; i < len; ++i) {
     const float doubled = static_cast<float>(i) + static_cast<float>(i);
-    dst[i] = amplitude * std::sin(doubled * kPi / static_cast<float>(period));
+    dst[i] = amplitude * std::sin(doubled * DSP::kPiF / static_cast<float>(period));
   }
 }
 

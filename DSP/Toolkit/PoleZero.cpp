@@ -1,14 +1,12 @@
 #include "DSP/Toolkit/PoleZero.h"
 
 #include <cmath>
-#include <numbers>
 
+#include "DSP/Toolkit/Angles.h"
 #include "DSP/Toolkit/IPPArithmetic.h"
 
 namespace DSP {
 namespace {
-
-constexpr float kPi = std::numbers::pi_v<float>;
 
 /// Roots of x0 z^2 + x1 z + x2.
 void findRoots(double x0, double x1, double x2, ComplexList& roots) {
@@ -70,7 +68,7 @@ std::uint32_t DesignAllpassChain(const float* delay, std::uint32_t count, std::u
   for (std::uint32_t section = 0; section < sections; ++section) {
     std::uint32_t end = start;
     for (double sum = 0; end < count && sum < circle; ++end) sum += delay[end] + offset;
-    storeAllpass(float(start + end) * kPi / circle, float(end - start) * kPi / circle, taps + 6 * section);
+    storeAllpass(float(start + end) * kPiF / circle, float(end - start) * kPiF / circle, taps + 6 * section);
     start = end;
   }
   return start;

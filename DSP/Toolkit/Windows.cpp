@@ -3,13 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <complex>
-#include <numbers>
+
+#include "DSP/Toolkit/Angles.h"
 
 namespace DSP {
 namespace {
-
-constexpr double kPi = std::numbers::pi;
-constexpr float kPiF = std::numbers::pi_v<float>;
 
 /// Collects a window's values, to scale what it was applied to afterwards.
 class Normaliser {

@@ -18,7 +18,7 @@ using Kind = DesktopEvent::Kind;
 using Verdict = EventFilter::Verdict;
 
 // In points.
-constexpr int kRowHeight = 22;
+constexpr int kItemHeight = 22;
 constexpr int kSeparatorHeight = 9;
 constexpr int kEdge = 5;
 constexpr int kMarkWidth = 22;
@@ -34,7 +34,7 @@ constexpr std::chrono::milliseconds kShortClick(250);
 constexpr struct {
   char32_t character;
   const char32_t* name;
-} kKeyNames[] = {
+} kShortcutNames[] = {
     {kKeyEnter, U"Enter"},   {kKeyTab, U"Tab"}, {kKeyReturn, U"Return"}, {kKeyEscape, U"Esc"},
     {' ', U"Space"},         {8, U"Backspace"}, {kKeyBackspace, U"Del"}, {kKeyUp, U"↑"},
     {kKeyDown, U"↓"},        {kKeyLeft, U"←"},  {kKeyRight, U"→"},       {kKeyDelete, U"Del"},
@@ -54,7 +54,7 @@ std::u32string shortcutText(const Item& item) {
   if (item.keyModifiers & kOption) text += U"Alt+";
   if (item.keyModifiers & kShift) text += U"Shift+";
   if (item.keyModifiers & kControl) text += U"Super+";
-  for (const auto& key : kKeyNames) {
+  for (const auto& key : kShortcutNames) {
     if (key.character == item.key) return text + key.name;
   }
   if (item.key >= kKeyF1 && item.key < kKeyF1 + 24) {
@@ -68,7 +68,7 @@ bool canChoose(const Item& item) {
 }
 
 int heightOf(const Item& item) {
-  return item.isSeparator ? kSeparatorHeight : kRowHeight;
+  return item.isSeparator ? kSeparatorHeight : kItemHeight;
 }
 
 /// One menu on the screen.
@@ -121,7 +121,7 @@ class MenuWindow : public ViewDelegate {
   }
   void scroll(double rows) {
     const double most = std::max(0.0, measure().height - m_view->bounds().height);
-    m_scroll = std::clamp(m_scroll - rows * kRowHeight, 0.0, most);
+    m_scroll = std::clamp(m_scroll - rows * kItemHeight, 0.0, most);
     m_view->setNeedsDisplay();
   }
 
@@ -142,7 +142,7 @@ class MenuWindow : public ViewDelegate {
     const Rect place = m_window.contentRect();
     double top = place.top() - kEdge + m_scroll;
     for (int i = 0; i < index; ++i) top -= heightOf(m_menu.items[size_t(i)]);
-    return {place.x, top - kRowHeight, place.width, kRowHeight};
+    return {place.x, top - kItemHeight, place.width, kItemHeight};
   }
 
   void draw(DesktopView& view, const std::vector<Rect>&) override {

@@ -17,7 +17,7 @@ constexpr int kLargest = 32767;
 /// So many dirty parts are kept apart; more become one.
 constexpr size_t kMostParts = 32;
 
-std::vector<std::weak_ptr<ViewState>>& registry() {
+std::vector<std::weak_ptr<ViewState>>& knownViews() {
   static auto* const views = new std::vector<std::weak_ptr<ViewState>>;
   return *views;
 }
@@ -97,7 +97,7 @@ void PointSpace::cornerToPixel(Point corner, int& x, int& y) const {
 
 std::vector<std::shared_ptr<ViewState>> ViewState::all() {
   std::vector<std::shared_ptr<ViewState>> views;
-  for (const auto& entry : registry()) {
+  for (const auto& entry : knownViews()) {
     if (auto state = entry.lock(); state && state->view) views.push_back(std::move(state));
   }
   return views;
@@ -105,7 +105,7 @@ std::vector<std::shared_ptr<ViewState>> ViewState::all() {
 
 std::shared_ptr<ViewState> ViewState::ofSurface(uint32_t id) {
   if (!id) return nullptr;
-  for (const auto& entry : registry()) {
+  for (const auto& entry : knownViews()) {
     auto state = entry.lock();
     if (state && state->view && state->surface && state->surface->id() == id) return state;
   }
@@ -226,8 +226,8 @@ bool ViewState::dropped(DragSession& drag) {
 
 DesktopView::DesktopView(std::shared_ptr<ViewState> state) : m_state(std::move(state)) {
   m_state->view = this;
-  std::erase_if(registry(), [](const auto& entry) { return entry.expired(); });
-  registry().push_back(m_state);
+  std::erase_if(knownViews(), [](const auto& entry) { return entry.expired(); });
+  knownViews().push_back(m_state);
 }
 
 std::unique_ptr<DesktopView> DesktopView::embed(void* parent, const Rect& frame, ViewDelegate* delegate) {
@@ -280,7 +280,7 @@ Rect DesktopView::boundsOfParent(void* parent) {
 }
 
 DesktopView* DesktopView::find(const void* view) {
-  for (const auto& entry : registry()) {
+  for (const auto& entry : knownViews()) {
     const auto state = entry.lock();
     if (state && state->view && state->view == view) return state->view;
   }

@@ -8,7 +8,7 @@
 namespace Platform {
 namespace {
 
-constexpr int kRowHeight = 20;
+constexpr int kFileRowHeight = 20;
 constexpr int kScrollBarWidth = 10;
 
 std::string lowerCase(std::string text) {
@@ -115,7 +115,7 @@ void FileList::selectRange(size_t from, size_t to) {
 // Drawing -------------------------------------------------------------------------------------------------
 
 int FileList::visibleRows() const {
-  return (frame.height - 2) / kRowHeight;
+  return (frame.height - 2) / kFileRowHeight;
 }
 
 /// Empty when everything fits.
@@ -136,9 +136,9 @@ void FileList::draw(Painter& painter, bool hasFocus) {
   for (int row = 0; row <= visibleRows() && size_t(m_firstRow + row) < m_entries.size(); ++row) {
     const size_t index = size_t(m_firstRow + row);
     const Entry& entry = m_entries[index];
-    const int y = frame.y + 1 + row * kRowHeight;
+    const int y = frame.y + 1 + row * kFileRowHeight;
     const bool isSelected = m_selected.contains(index);
-    if (isSelected) painter.fill({frame.x + 1, y, frame.width - 2, kRowHeight}, Painter::kAccent);
+    if (isSelected) painter.fill({frame.x + 1, y, frame.width - 2, kFileRowHeight}, Painter::kAccent);
     const uint32_t colour = isSelected         ? Painter::kAccentText
                             : canSelect(index) ? Painter::kText
                                                : Painter::kFaintText;
@@ -147,7 +147,7 @@ void FileList::draw(Painter& painter, bool hasFocus) {
     } else {
       drawFile(painter, frame.x + 8, y + 3);
     }
-    const double top = y + std::floor((kRowHeight - face.lineHeight()) / 2);
+    const double top = y + std::floor((kFileRowHeight - face.lineHeight()) / 2);
     painter.text(shortened(decoded(entry.name), frame.width - 30 - kSizeWidth - kScrollBarWidth, face),
                  frame.x + 30, top, face, colour);
     if (entry.isFolder) continue;
@@ -183,7 +183,7 @@ void FileList::mouseDown(double x, double y, const DesktopEvent& event) {
     mouseDragged(x, y);
     return;
   }
-  const size_t index = size_t(m_firstRow + int(y - 1) / kRowHeight);
+  const size_t index = size_t(m_firstRow + int(y - 1) / kFileRowHeight);
   if (index >= m_entries.size() || !canSelect(index)) return;
   if (event.clickCount == 2 && m_selected.contains(index)) {
     if (opened) opened();

@@ -16,8 +16,8 @@
 namespace Platform {
 namespace {
 
-constexpr int kMargin = 20;
-constexpr int kGap = 10;
+constexpr int kPanelMargin = 20;
+constexpr int kPanelGap = 10;
 
 std::string extensionOf(const std::string& name) {
   const size_t dot = name.rfind('.');
@@ -40,7 +40,7 @@ bool isFolder(const std::string& path) {
   return std::filesystem::is_directory(path, error);
 }
 
-std::string homeFolder() {
+std::string homeOrRoot() {
   const char* home = std::getenv("HOME");
   return home && isFolder(home) ? home : "/";
 }
@@ -85,32 +85,33 @@ class FileDialog {
 
 FileDialog::FileDialog(FilePanel& request)
     : m_request(request), m_panel(request.title, kWidth, heightFor(request), request.owner) {
-  int y = kMargin - 4;
+  int y = kPanelMargin - 4;
   if (!request.message.empty()) {
-    m_panel.add(std::make_unique<PanelLabel>(PixelRect{kMargin, y, kWidth - 2 * kMargin, kRow},
+    m_panel.add(std::make_unique<PanelLabel>(PixelRect{kPanelMargin, y, kWidth - 2 * kPanelMargin, kRow},
                                              std::vector{decoded(request.message)}));
     y += kRow - 8;
   }
   if (request.kind == Kind::Save) addName(y);
   addPlace(y);
-  m_list = &m_panel.add(std::make_unique<FileList>(PixelRect{kMargin, y, kWidth - 2 * kMargin, kListHeight}));
+  m_list = &m_panel.add(
+      std::make_unique<FileList>(PixelRect{kPanelMargin, y, kWidth - 2 * kPanelMargin, kListHeight}));
   m_list->allowsMultipleSelection = request.allowsMultipleSelection && request.kind == Kind::Open;
   m_list->showsFiles = request.kind != Kind::Folder;
   m_list->isAllowed = [this](const std::string& name) { return isAllowed(name); };
   m_list->selectionChanged = [this] { selectionChanged(); };
   m_list->opened = [this] { open(); };
-  y += kListHeight + kGap;
+  y += kListHeight + kPanelGap;
   addFormats(y);
   for (const auto& box : request.checkBoxes) {
-    auto& control = m_panel.add(
-        std::make_unique<PanelCheckBox>(PixelRect{kMargin, y, kWidth - 2 * kMargin, kCheckBoxRow - 4},
-                                        box.title, box.isChecked, box.clicked));
+    auto& control = m_panel.add(std::make_unique<PanelCheckBox>(
+        PixelRect{kPanelMargin, y, kWidth - 2 * kPanelMargin, kCheckBoxRow - 4}, box.title, box.isChecked,
+        box.clicked));
     control.isEnabled = box.isEnabled;
     y += kCheckBoxRow;
   }
   addButtons(y + 6);
 
-  showFolder(isFolder(request.folder) ? request.folder : homeFolder());
+  showFolder(isFolder(request.folder) ? request.folder : homeOrRoot());
   if (request.kind == Kind::Save) {
     m_panel.setFocus(*m_name);
   } else {
@@ -120,9 +121,10 @@ FileDialog::FileDialog(FilePanel& request)
 }
 
 int FileDialog::heightFor(const FilePanel& request) {
-  return kMargin - 4 + (request.message.empty() ? 0 : kRow - 8) + (request.kind == Kind::Save ? kRow : 0) +
-         kRow + kListHeight + kGap + (request.formats.empty() ? 0 : kRow) +
-         kCheckBoxRow * int(request.checkBoxes.size()) + 6 + PanelButton::kHeight + kMargin - 4;
+  return kPanelMargin - 4 + (request.message.empty() ? 0 : kRow - 8) +
+         (request.kind == Kind::Save ? kRow : 0) + kRow + kListHeight + kPanelGap +
+         (request.formats.empty() ? 0 : kRow) + kCheckBoxRow * int(request.checkBoxes.size()) + 6 +
+         PanelButton::kHeight + kPanelMargin - 4;
 }
 
 void FileDialog::addName(int& y) {
@@ -130,9 +132,9 @@ void FileDialog::addName(int& y) {
   const int width =
       std::min(200, int(std::ceil(TextFace::system(Screen::backingScale()).widthOf(decoded(label)))) + 2);
   m_panel.add(
-      std::make_unique<PanelLabel>(PixelRect{kMargin, y + 4, width, kRow}, std::vector{decoded(label)}));
-  const int left = kMargin + width + 8;
-  m_name = &m_panel.add(std::make_unique<PanelTextBox>(PixelRect{left, y, kWidth - kMargin - left, 24}));
+      std::make_unique<PanelLabel>(PixelRect{kPanelMargin, y + 4, width, kRow}, std::vector{decoded(label)}));
+  const int left = kPanelMargin + width + 8;
+  m_name = &m_panel.add(std::make_unique<PanelTextBox>(PixelRect{left, y, kWidth - kPanelMargin - left, 24}));
   m_name->editor.setText(m_request.fileName);
   // The extension stays when the user types.
   const std::string extension = extensionOf(m_request.fileName);
@@ -144,16 +146,16 @@ void FileDialog::addName(int& y) {
 void FileDialog::addPlace(int& y) {
   constexpr int kUpWidth = 76;
   const auto goUp = [this] { showFolder(std::filesystem::path(m_list->folder()).parent_path().string()); };
-  m_panel.add(std::make_unique<PanelButton>(PixelRect{kMargin, y, kUpWidth, 24}, "Up", goUp));
-  int right = kWidth - kMargin;
+  m_panel.add(std::make_unique<PanelButton>(PixelRect{kPanelMargin, y, kUpWidth, 24}, "Up", goUp));
+  int right = kWidth - kPanelMargin;
   if (m_request.canCreateFolders) {
     const int width = PanelButton::widthFor("New Folder");
     right -= width;
     m_panel.add(std::make_unique<PanelButton>(PixelRect{right, y, width, 24}, "New Folder",
                                               [this] { makeFolder(); }));
-    right -= kGap;
+    right -= kPanelGap;
   }
-  const int left = kMargin + kUpWidth + kGap;
+  const int left = kPanelMargin + kUpWidth + kPanelGap;
   m_place = &m_panel.add(std::make_unique<PanelLabel>(PixelRect{left, y + 4, right - left, kRow},
                                                       std::vector<std::u32string>()));
   y += kRow;
@@ -162,13 +164,13 @@ void FileDialog::addPlace(int& y) {
 void FileDialog::addFormats(int& y) {
   if (m_request.formats.empty()) return;
   constexpr int kLabelWidth = 82, kPopupWidth = 130;
-  m_panel.add(std::make_unique<PanelLabel>(PixelRect{kMargin, y + 4, kLabelWidth, kRow},
+  m_panel.add(std::make_unique<PanelLabel>(PixelRect{kPanelMargin, y + 4, kLabelWidth, kRow},
                                            std::vector{decoded("File Format:")}));
-  m_panel.add(std::make_unique<PanelChoice>(PixelRect{kMargin + kLabelWidth + 4, y, kPopupWidth, 24},
+  m_panel.add(std::make_unique<PanelChoice>(PixelRect{kPanelMargin + kLabelWidth + 4, y, kPopupWidth, 24},
                                             m_request.formats, m_request.selectedFormat,
                                             [this](size_t index) { chooseFormat(unsigned(index)); }));
   if (!m_request.optionsTitle.empty()) {
-    const int left = kMargin + kLabelWidth + 4 + kPopupWidth + kGap;
+    const int left = kPanelMargin + kLabelWidth + 4 + kPopupWidth + kPanelGap;
     m_panel.add(
         std::make_unique<PanelButton>(PixelRect{left, y, PanelButton::widthFor(m_request.optionsTitle), 24},
                                       m_request.optionsTitle, [this] {
@@ -181,9 +183,9 @@ void FileDialog::addFormats(int& y) {
 void FileDialog::addButtons(int y) {
   constexpr const char* kTitles[] = {"Open", "Choose", "Save"};
   constexpr int kButtonWidth = 90;
-  const int right = kWidth - kMargin - kButtonWidth;
+  const int right = kWidth - kPanelMargin - kButtonWidth;
   m_panel.add(std::make_unique<PanelButton>(
-      PixelRect{right - kGap - kButtonWidth, y, kButtonWidth, PanelButton::kHeight}, "Cancel",
+      PixelRect{right - kPanelGap - kButtonWidth, y, kButtonWidth, PanelButton::kHeight}, "Cancel",
       [this] { m_panel.end(false); }));
   auto& confirmation =
       m_panel.add(std::make_unique<PanelButton>(PixelRect{right, y, kButtonWidth, PanelButton::kHeight},

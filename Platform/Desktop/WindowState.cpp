@@ -16,7 +16,7 @@ namespace {
 constexpr std::chrono::milliseconds kGrabInterval(10);
 constexpr int kGrabAttempts = 50;
 
-std::vector<std::weak_ptr<WindowState>>& registry() {
+std::vector<std::weak_ptr<WindowState>>& knownWindows() {
   static auto* const windows = new std::vector<std::weak_ptr<WindowState>>;
   return *windows;
 }
@@ -34,8 +34,8 @@ WindowBorders WindowBorders::of(unsigned style) {
 }
 
 void WindowState::add(const std::shared_ptr<WindowState>& state) {
-  std::erase_if(registry(), [](const auto& entry) { return entry.expired(); });
-  registry().push_back(state);
+  std::erase_if(knownWindows(), [](const auto& entry) { return entry.expired(); });
+  knownWindows().push_back(state);
 }
 
 std::weak_ptr<WindowState>& WindowState::main() {
@@ -45,14 +45,14 @@ std::weak_ptr<WindowState>& WindowState::main() {
 
 std::vector<std::shared_ptr<WindowState>> WindowState::all() {
   std::vector<std::shared_ptr<WindowState>> windows;
-  for (const auto& entry : registry()) {
+  for (const auto& entry : knownWindows()) {
     if (auto state = entry.lock(); state && state->window) windows.push_back(std::move(state));
   }
   return windows;
 }
 
 std::shared_ptr<WindowState> WindowState::keyPopup() {
-  for (const auto& entry : registry()) {
+  for (const auto& entry : knownWindows()) {
     auto state = entry.lock();
     if (state && state->window && state->isPopup() && state->isKey) return state;
   }
@@ -60,7 +60,7 @@ std::shared_ptr<WindowState> WindowState::keyPopup() {
 }
 
 std::shared_ptr<WindowState> WindowState::modal() {
-  for (auto entry = registry().rbegin(); entry != registry().rend(); ++entry) {
+  for (auto entry = knownWindows().rbegin(); entry != knownWindows().rend(); ++entry) {
     auto state = entry->lock();
     if (state && state->window && state->isModal && state->isVisible) return state;
   }

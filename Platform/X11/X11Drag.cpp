@@ -12,12 +12,13 @@ namespace Platform {
 namespace {
 
 constexpr uint32_t kVersion = 5;
-constexpr std::chrono::seconds kPatience(3);
+constexpr std::chrono::seconds kDropPatience(3);
 
 constexpr struct {
   unsigned operation;
   const char* name;
-} kActions[] = {{kDragCopy, "XdndActionCopy"}, {kDragMove, "XdndActionMove"}, {kDragLink, "XdndActionLink"}};
+} kDragActions[] = {
+    {kDragCopy, "XdndActionCopy"}, {kDragMove, "XdndActionMove"}, {kDragLink, "XdndActionLink"}};
 
 std::shared_ptr<const DesktopCursor> cursorFor(const DragSource& source) {
   DesktopCursor::Picture picture{source.image.width, source.image.height, source.hotX, source.hotY, {}};
@@ -55,8 +56,8 @@ unsigned X11Drag::run() {
     });
     RunLoop::main().runUntil([&] { return m_isReleased || m_isOver || !exists(); });
     // The answer to the last move decides.
-    const auto end = RunLoop::Clock::now() + kPatience;
-    const auto timer = RunLoop::main().runAfter(kPatience, [] {});
+    const auto end = RunLoop::Clock::now() + kDropPatience;
+    const auto timer = RunLoop::main().runAfter(kDropPatience, [] {});
     const auto isLate = [&] { return RunLoop::Clock::now() >= end; };
     RunLoop::main().runUntil([&] { return !m_isAwaitingStatus || m_isOver || isLate() || !exists(); });
     if (exists()) drop();
@@ -108,7 +109,7 @@ void X11Drag::move() {
   m_isMoveWaiting = m_isAwaitingStatus;
   if (m_isAwaitingStatus || !m_target.receiver) return;
   uint32_t action = 0;
-  for (const auto& candidate : kActions) {
+  for (const auto& candidate : kDragActions) {
     if (!action && m_source.operations & candidate.operation)
       action = m_display->connection->atom(candidate.name);
   }
@@ -135,7 +136,7 @@ bool X11Drag::handle(const xcb_client_message_event_t& message) {
   if (data[0] != m_target.window) return true;
   const uint32_t action = isStatus ? data[4] : data[2];
   unsigned operation = 0;
-  for (const auto& candidate : kActions) {
+  for (const auto& candidate : kDragActions) {
     if (action == server.atom(candidate.name)) operation = candidate.operation;
   }
   const bool isAccepted = data[1] & 1;

@@ -13,7 +13,8 @@ constexpr char kSelection[] = "XdndSelection";
 constexpr struct {
   unsigned operation;
   const char* name;
-} kActions[] = {{kDragCopy, "XdndActionCopy"}, {kDragLink, "XdndActionLink"}, {kDragMove, "XdndActionMove"}};
+} kDropActions[] = {
+    {kDragCopy, "XdndActionCopy"}, {kDragLink, "XdndActionLink"}, {kDragMove, "XdndActionMove"}};
 
 bool isText(const std::string& type) {
   return type == Pasteboard::kText || type == "text/plain;charset=utf-8";
@@ -128,7 +129,7 @@ void X11Drop::move(const xcb_client_message_event_t& message) {
   }
   // What the source proposes; a copy is always allowed.
   unsigned operations = kDragCopy;
-  for (const auto& action : kActions) {
+  for (const auto& action : kDropActions) {
     if (m_display->connection->atom(action.name) == data[4]) operations |= action.operation;
   }
   m_session->setTime(data[3]);
@@ -185,7 +186,7 @@ void X11Drop::giveToHost(const xcb_client_message_event_t& message) {
 void X11Drop::answer(const char* type, uint32_t flags, unsigned operation) {
   X11Connection& server = *m_display->connection;
   uint32_t action = 0;
-  for (const auto& candidate : kActions) {
+  for (const auto& candidate : kDropActions) {
     if (!action && operation & candidate.operation) action = server.atom(candidate.name);
   }
   // The action stands last in one message and third in the other.

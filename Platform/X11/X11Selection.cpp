@@ -11,7 +11,7 @@ constexpr std::chrono::seconds kPatience(3);
 /// Also fits servers without large requests.
 constexpr size_t kPiece = 256 * 1024 - 64;
 /// Nobody copies more; another program could go on for ever.
-constexpr size_t kLargest = size_t(1) << 30;
+constexpr size_t kLargestSelection = size_t(1) << 30;
 
 /// Names under which old and new programs ask for a text.
 bool isTextName(const std::string& name) {
@@ -218,7 +218,8 @@ std::optional<Pasteboard::Bytes> X11Selection::read(const std::string& selection
     if (areMorePieces && isOurs && as<xcb_property_notify_event_t>(event).atom == slot &&
         as<xcb_property_notify_event_t>(event).state == XCB_PROPERTY_NEW_VALUE) {
       const size_t before = bytes.size();
-      isDone = takeProperty(bytes) == XCB_ATOM_NONE || bytes.size() == before || bytes.size() > kLargest;
+      isDone =
+          takeProperty(bytes) == XCB_ATOM_NONE || bytes.size() == before || bytes.size() > kLargestSelection;
       return true;
     }
     return handle(event);  // others may want something of us meanwhile
@@ -229,7 +230,7 @@ std::optional<Pasteboard::Bytes> X11Selection::read(const std::string& selection
     if (bytes.size() == seen) return {};
     seen = bytes.size();
   }
-  return isRefused || bytes.size() > kLargest ? std::nullopt : std::optional(std::move(bytes));
+  return isRefused || bytes.size() > kLargestSelection ? std::nullopt : std::optional(std::move(bytes));
 }
 
 std::vector<std::string> X11Selection::types(const std::string& selection, uint32_t time) {

@@ -118,7 +118,7 @@ void MainPluginWindow::open() {
 
 void MainPluginWindow::idle() {
   if (m_owner.isEditorRecreationPending()) return;
-  const uint32_t now = static_cast<uint32_t>(Util::GetMonotonicMs());
+  const uint32_t now = Util::GetMonotonicMs32();
   m_owner.getElements().RunUICommands();
   checkDropouts();
   if (now - m_lastMeterUpdate < kMeterMs) return;

@@ -1,5 +1,6 @@
 #include "plugin/Editor/ParamPanel.h"
 
+#include "Canvas/UI/Basics/Colors.h"
 #include "Canvas/UI/Basics/PlatformSupport.h"
 #include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Core/Frame.h"
@@ -22,9 +23,6 @@ namespace UI {
 namespace {
 
 constexpr uint32_t kBackground = 0xFF9090FF;
-constexpr uint32_t kBlack = 0xFF000000;
-constexpr uint32_t kWhite = 0xFFFFFFFF;
-constexpr uint32_t kGrey = 0xFF888888;
 constexpr uint32_t kMissing = 0xFFB04000;
 constexpr uint32_t kChanged = 0xFF40FF40;
 

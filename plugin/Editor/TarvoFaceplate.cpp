@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "Canvas/UI/Basics/Colors.h"
 #include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Core/Frame.h"
 #include "Canvas/UI/Drawing/DIBits.h"
@@ -186,7 +187,6 @@ std::shared_ptr<DIBits> TarvoFaceplate::makeCredits(float scale) const {
   MemoryDrawContext context("Credits Draw Context");
   context.resize(Size{kWidth, kHeight}, scale);
   context.drawImage(m_creditsImage, Point{0, 0}, 255);
-  constexpr uint32_t kBlack = 0xFF000000;
   if (Font* const font = getCanvas()->getFont(DEFAULTFONT_TINY))
     context.drawText(*font, Point{kWidth / 2 - font->measureText(m_versionText, scale) / 2, 364},
                      m_versionText, kBlack, 255);

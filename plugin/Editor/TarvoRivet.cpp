@@ -10,12 +10,12 @@ namespace {
 constexpr int kRivetSize = 20;
 constexpr int kFallingSize = 23;
 constexpr unsigned kFallingFrames = 5;
-constexpr unsigned kStepMs = 12;
+constexpr unsigned kFallStepMs = 12;
 constexpr unsigned kStartSpeed = 5;
 /// Where the editor ends.
 constexpr int kBottom = 386;
 /// What gravity adds in one step.
-constexpr float kStepSeconds = 0.012f;
+constexpr float kFallStepSeconds = 0.012f;
 constexpr float kStepDistance = 2.6668346f;
 constexpr float kStepSpeed = 444.47244f;
 
@@ -45,7 +45,7 @@ void FallingRivet::start(const Point& point) {
 
 void FallingRivet::step() {
   if (!m_falling) return;
-  const int distance = static_cast<int>(static_cast<float>(m_speed) * kStepSeconds + kStepDistance);
+  const int distance = static_cast<int>(static_cast<float>(m_speed) * kFallStepSeconds + kStepDistance);
   setRect(getRect().left, getRect().top + distance, getWidth(), getHeight());
   m_speed = static_cast<unsigned>(static_cast<float>(m_speed) + kStepSpeed);
   m_frame = (m_frame + 1) % kFallingFrames;
@@ -98,7 +98,7 @@ void TarvoRivet::timerFired(unsigned) {
 bool TarvoRivet::leftMouseDown(const Point& point, unsigned) {
   const Rect whole = Rect::fromSize(0, 0, static_cast<int>(getWidth()), static_cast<int>(getHeight()));
   if (m_removed || !whole.contains(point)) return false;
-  m_timer = getFrame()->addTimer(this, kStepMs, false);
+  m_timer = getFrame()->addTimer(this, kFallStepMs, false);
   m_fallingRivet->start(getFramePosition());
   m_removed = true;
   invalidate();

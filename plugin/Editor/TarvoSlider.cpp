@@ -14,8 +14,8 @@ namespace UI {
 namespace {
 
 constexpr unsigned kLastPosition = 98;
-constexpr int kWidth = 42;
-constexpr int kHeight = 157;
+constexpr int kFaderWidth = 42;
+constexpr int kFaderHeight = 157;
 constexpr int kHandleWidth = 38;
 constexpr int kHandleHeight = 52;
 constexpr int kHandleLeft = 2;
@@ -28,10 +28,10 @@ constexpr int kGrabReach = 20;
 
 /// Frame 0 is the fader's body; behind it stand the handles, one for each position, in rows.
 Rect frameRect(unsigned frame) {
-  if (frame == 0) return Rect::fromSize(0, 0, kWidth, kHeight);
+  if (frame == 0) return Rect::fromSize(0, 0, kFaderWidth, kFaderHeight);
   const int handle = static_cast<int>(frame) - 1;
-  return Rect::fromSize(kWidth + handle % kFramesInRow * kHandleWidth, handle / kFramesInRow * kHandleHeight,
-                        kHandleWidth, kHandleHeight);
+  return Rect::fromSize(kFaderWidth + handle % kFramesInRow * kHandleWidth,
+                        handle / kFramesInRow * kHandleHeight, kHandleWidth, kHandleHeight);
 }
 
 }  // namespace
@@ -63,7 +63,7 @@ void TarvoSlider::init() {
                             bool) { onKeyStep(increase, magnitude); },
                      self);
   m_decimals = getParam()->GetUnits() == "dB" ? 1 : 0;
-  setSize(kWidth, kHeight);
+  setSize(kFaderWidth, kFaderHeight);
   updateFromParam();
 }
 

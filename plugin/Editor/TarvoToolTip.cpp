@@ -1,5 +1,6 @@
 #include "plugin/Editor/TarvoToolTip.h"
 
+#include "Canvas/UI/Basics/Colors.h"
 #include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Core/Frame.h"
 #include "Canvas/UI/Drawing/DrawContext.h"
@@ -12,8 +13,6 @@ namespace {
 constexpr unsigned kHideMs = 1000;
 constexpr int kTextLeft = 4;
 constexpr int kTextTop = 2;
-constexpr uint32_t kBlack = 0xFF000000;
-constexpr uint32_t kWhite = 0xFFFFFFFF;
 
 }  // namespace
 

@@ -38,10 +38,10 @@ QBAccessibleNode& asNode(const Parent& element) {
   return static_cast<QBAccessibleNode&>(*element);
 }
 
-std::string text(const String& text) {
+std::string utf8(const String& text) {
   return text.CStr();
 }
-std::string text(std::string_view text) {
+std::string utf8(std::string_view text) {
   return std::string(text);
 }
 
@@ -115,7 +115,7 @@ Names QBAccessibleGroup::accessibilityAttributeNames() {
 }
 
 AccessibleValue QBAccessibleGroup::accessibilityAttributeValue(std::string_view attribute) {
-  if (attribute == kRole) return text(kGroupRole);
+  if (attribute == kRole) return utf8(kGroupRole);
   if (attribute == kRoleDescription) return roleDescription(kGroupRole);
   if (attribute == kChildren) return unignoredElements(children());
   return QBAccessibleNode::accessibilityAttributeValue(attribute);
@@ -190,11 +190,11 @@ Names QBAccessibleListBox::accessibilityAttributeNames() {
 }
 
 AccessibleValue QBAccessibleListBox::accessibilityAttributeValue(std::string_view attribute) {
-  if (attribute == kRole) return text(kListRole);
+  if (attribute == kRole) return utf8(kListRole);
   if (attribute == kRoleDescription) return roleDescription(kListRole);
   if (attribute == kChildren) return unignoredElements(children());
   if (attribute == kVisibleChildren) return unignoredElements(visibleChildren());
-  if (attribute == kOrientation) return text(kVerticalOrientation);
+  if (attribute == kOrientation) return utf8(kVerticalOrientation);
   if (attribute == kValue) {
     AccessibleElements selected = unignoredElements(children());
     std::erase_if(selected, [](const Parent& row) {
@@ -223,7 +223,7 @@ Names QBAccessibleComboBoxPopup::accessibilityAttributeNames() {
 }
 
 AccessibleValue QBAccessibleComboBoxPopup::accessibilityAttributeValue(std::string_view attribute) {
-  if (attribute == kRole) return text(kListRole);
+  if (attribute == kRole) return utf8(kListRole);
   if (attribute == kRoleDescription) return std::string("popup menu");
   if (attribute == kChildren || attribute == kVisibleChildren || attribute == kSelectedChildren)
     return unignoredElements(children());
@@ -252,7 +252,7 @@ Names QBAccessibleButton::accessibilityAttributeNames() {
 }
 
 AccessibleValue QBAccessibleButton::accessibilityAttributeValue(std::string_view attribute) {
-  if (attribute == kRole) return text(kButtonRole);
+  if (attribute == kRole) return utf8(kButtonRole);
   if (attribute == kRoleDescription) return roleDescription(kButtonRole);
   if (attribute == kValue) return uiwindow() && widget<Button>(*this)->isPressed();
   return QBAccessibleNode::accessibilityAttributeValue(attribute);
@@ -271,7 +271,7 @@ Names QBAccessibleToggleButton::accessibilityAttributeNames() {
 }
 
 AccessibleValue QBAccessibleToggleButton::accessibilityAttributeValue(std::string_view attribute) {
-  if (attribute == kRole) return text(kCheckBoxRole);
+  if (attribute == kRole) return utf8(kCheckBoxRole);
   if (attribute == kRoleDescription) return roleDescription(kCheckBoxRole);
   if (attribute == kValue) return uiwindow() && widget<Button>(*this)->isPressed() ? 1 : 0;
   return QBAccessibleButton::accessibilityAttributeValue(attribute);
@@ -300,16 +300,16 @@ Names QBAccessibleComboBoxPopupItem::accessibilityAttributeNames() {
 }
 
 AccessibleValue QBAccessibleComboBoxPopupItem::accessibilityAttributeValue(std::string_view attribute) {
-  if (attribute == kRole) return text(kButtonRole);
+  if (attribute == kRole) return utf8(kButtonRole);
   if (attribute == kRoleDescription) return std::string("menu item");
   if (!uiwindow()) return {};
   auto* const popup = widget<ComboBoxPopup>(*this);
-  if (attribute == kHelp) return text(getToolTipText(popup));
+  if (attribute == kHelp) return utf8(getToolTipText(popup));
   if (attribute == kEnabled) return true;
   if (attribute == kSelected)
     return popup->getComboBox()->getSelectedIndex() == checked_value<unsigned>(m_uItemIndex);
   if (attribute == kTitle || attribute == kDescription)
-    return text(popup->getComboBox()->getItemText(m_uItemIndex));
+    return utf8(popup->getComboBox()->getItemText(m_uItemIndex));
   const Rect row = popup->getRowRect(m_uItemIndex);
   if (attribute == kSize)
     return Platform::Size{static_cast<double>(row.width()), static_cast<double>(row.height())};
@@ -342,16 +342,16 @@ Names QBAccessibleComboBox::accessibilityAttributeNames() {
 }
 
 AccessibleValue QBAccessibleComboBox::accessibilityAttributeValue(std::string_view attribute) {
-  if (attribute == kRole) return text(kPopUpButtonRole);
+  if (attribute == kRole) return utf8(kPopUpButtonRole);
   if (attribute == kRoleDescription) return roleDescription(kPopUpButtonRole);
   // The open list is an element of its own.
   if (attribute == kChildren) return AccessibleElements();
   auto* const comboBox = widget<ComboBox>(*this);
   if (comboBox && attribute == kValue) {
     const checked_value<unsigned>& selected = comboBox->getSelectedIndex();
-    return selected ? text(comboBox->getItemText(*selected)) : std::string("No selection");
+    return selected ? utf8(comboBox->getItemText(*selected)) : std::string("No selection");
   }
-  if (comboBox && attribute == kTitle) return text(comboBox->getLabelText());
+  if (comboBox && attribute == kTitle) return utf8(comboBox->getLabelText());
   if (comboBox && attribute == kEnabled && comboBox->getItemCount() == 0) return false;
   return QBAccessibleNode::accessibilityAttributeValue(attribute);
 }
@@ -377,12 +377,12 @@ Names QBAccessibleSlider::accessibilityAttributeNames() {
 }
 
 AccessibleValue QBAccessibleSlider::accessibilityAttributeValue(std::string_view attribute) {
-  if (attribute == kRole) return text(kSliderRole);
+  if (attribute == kRole) return utf8(kSliderRole);
   if (attribute == kRoleDescription) return roleDescription(kSliderRole);
   if (auto* const slider = widget<Slider>(*this)) {
     const auto position = static_cast<float>(slider->getPosition());
     if (attribute == kOrientation)
-      return text(slider->getOrientation() == kVertical ? kVerticalOrientation : kHorizontalOrientation);
+      return utf8(slider->getOrientation() == kVertical ? kVerticalOrientation : kHorizontalOrientation);
     if (attribute == kMinValue) return 0.0f;
     if (attribute == kMaxValue) return static_cast<float>(slider->getPositionCount());
     if (attribute == kValue) return position;
@@ -401,9 +401,9 @@ void QBAccessibleSlider::performAction(std::string_view action) {
 }
 
 AccessibleValue QBAccessibleSliderGroup::accessibilityAttributeValue(std::string_view attribute) {
-  if (attribute == kRole) return text(kSliderRole);
+  if (attribute == kRole) return utf8(kSliderRole);
   if (attribute == kRoleDescription) return roleDescription(kSliderRole);
-  if (attribute == kOrientation) return text(kHorizontalOrientation);
+  if (attribute == kOrientation) return utf8(kHorizontalOrientation);
   if (auto* const group = widget<SliderGroupBase>(*this)) {
     const Controller::FloatParam& param = *group->getParamConst();
     if (attribute == kMinValue) return param.GetRange().min;
@@ -433,7 +433,7 @@ Names QBAccessibleKnob::accessibilityAttributeNames() {
 }
 
 AccessibleValue QBAccessibleKnob::accessibilityAttributeValue(std::string_view attribute) {
-  if (attribute == kRole) return text(kSliderRole);
+  if (attribute == kRole) return utf8(kSliderRole);
   if (attribute == kRoleDescription) return std::string("knob");
   if (attribute == kOrientation) return std::string("AXUnknownOrientation");
   if (auto* const knob = widget<Knob>(*this)) {
@@ -467,9 +467,9 @@ Names QBAccessibleEdit::accessibilityAttributeNames() {
 }
 
 AccessibleValue QBAccessibleEdit::accessibilityAttributeValue(std::string_view attribute) {
-  if (attribute == kRole) return text(kButtonRole);
+  if (attribute == kRole) return utf8(kButtonRole);
   if (attribute == kRoleDescription) return roleDescription(kButtonRole);
-  if (attribute == kValue && uiwindow()) return text(widget<Edit>(*this)->getText());
+  if (attribute == kValue && uiwindow()) return utf8(widget<Edit>(*this)->getText());
   return QBAccessibleNode::accessibilityAttributeValue(attribute);
 }
 
@@ -483,9 +483,9 @@ Names QBAccessibleStaticText::accessibilityAttributeNames() {
 }
 
 AccessibleValue QBAccessibleStaticText::accessibilityAttributeValue(std::string_view attribute) {
-  if (attribute == kRole) return text(kStaticTextRole);
+  if (attribute == kRole) return utf8(kStaticTextRole);
   if (attribute == kRoleDescription) return roleDescription(kStaticTextRole);
-  if (attribute == kValue && uiwindow()) return text(widget<Text>(*this)->getText());
+  if (attribute == kValue && uiwindow()) return utf8(widget<Text>(*this)->getText());
   return QBAccessibleNode::accessibilityAttributeValue(attribute);
 }
 
@@ -498,9 +498,9 @@ Names QBAccessibleTab::accessibilityAttributeNames() {
 }
 
 AccessibleValue QBAccessibleTab::accessibilityAttributeValue(std::string_view attribute) {
-  if (attribute == kRole) return text(kRadioButtonRole);
+  if (attribute == kRole) return utf8(kRadioButtonRole);
   if (attribute == kRoleDescription) return roleDescription(kRadioButtonRole);
-  if (attribute == kTitle && uiwindow()) return text(widget<Tab>(*this)->getCaption());
+  if (attribute == kTitle && uiwindow()) return utf8(widget<Tab>(*this)->getCaption());
   if (attribute == kValue) return uiwindow() && widget<Tab>(*this)->isSelected();
   return QBAccessibleNode::accessibilityAttributeValue(attribute);
 }
@@ -542,11 +542,11 @@ Names QBAccessibleListBoxItem::accessibilityAttributeNames() {
 }
 
 AccessibleValue QBAccessibleListBoxItem::accessibilityAttributeValue(std::string_view attribute) {
-  if (attribute == kRole) return text(kRadioButtonRole);
+  if (attribute == kRole) return utf8(kRadioButtonRole);
   if (attribute == kRoleDescription) return roleDescription(kRadioButtonRole);
   if (attribute == kValue) return uiwindow() && widget<ListBoxItem>(*this)->isSelected();
   if ((attribute == kTitle || attribute == kDescription) && uiwindow())
-    return text(widget<ListBoxItem>(*this)->getText());
+    return utf8(widget<ListBoxItem>(*this)->getText());
   return QBAccessibleNode::accessibilityAttributeValue(attribute);
 }
 
@@ -564,7 +564,7 @@ Names QBAccessibleListBoxItem::accessibilityActionNames() {
 }
 
 AccessibleValue QBAccessibleFileExplorer::accessibilityAttributeValue(std::string_view attribute) {
-  if (attribute == kRole) return text(kUnknownRole);
+  if (attribute == kRole) return utf8(kUnknownRole);
   return QBAccessibleNode::accessibilityAttributeValue(attribute);
 }
 

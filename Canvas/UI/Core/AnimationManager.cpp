@@ -16,10 +16,6 @@ struct Range {
   T to;
 };
 
-uint32_t now() {
-  return static_cast<uint32_t>(Util::GetMonotonicMs());
-}
-
 float interpolate(const Range<float>& range, float fraction) {
   return range.from == range.to ? range.from : range.from + (range.to - range.from) * fraction;
 }
@@ -171,7 +167,7 @@ unsigned AnimationManager::start(Animation animation, const checked_value<unsign
   const bool jump = animation.duration == 0 || !(enabled || force);
   animation.waitFor = waitFor.value_or(0);
   animation.completion = completion;
-  animation.startTime = now();
+  animation.startTime = Util::GetMonotonicMs32();
 
   const unsigned id = findFreeId();
   const auto stored = std::make_shared<Animation>(std::move(animation));
@@ -202,7 +198,7 @@ unsigned AnimationManager::findFreeId() const {
 
 void AnimationManager::tick() {
   if (m_animations.empty()) return;
-  const uint32_t time = now();
+  const uint32_t time = Util::GetMonotonicMs32();
   std::vector<AnimationMap::value_type> finished;
   for (const auto& entry : std::vector<AnimationMap::value_type>(m_animations.begin(), m_animations.end())) {
     if (!entry.second->removed && entry.second->step(time)) finished.push_back(entry);
@@ -253,7 +249,7 @@ unsigned AnimationManager::countTag(const Tag& tag) const {
 }
 
 uint32_t AnimationManager::startFollowers(unsigned id) {
-  const uint32_t time = now();
+  const uint32_t time = Util::GetMonotonicMs32();
   for (const auto& [followerId, follower] : m_animations) {
     if (id == 0 || follower->waitFor != id) continue;
     follower->waitFor = 0;

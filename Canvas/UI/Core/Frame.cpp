@@ -24,10 +24,6 @@ namespace UI {
 
 namespace {
 
-uint32_t clockNow() {
-  return static_cast<uint32_t>(Util::GetMonotonicMs());
-}
-
 Rect wholeOf(unsigned width, unsigned height) {
   return {0, static_cast<int>(width) - 1, 0, static_cast<int>(height) - 1};
 }
@@ -328,7 +324,7 @@ bool Frame::loadLayout() {
 // Timers --------------------------------------------------------------------------------------------------
 
 unsigned Frame::addTimer(Window* target, unsigned intervalMs, bool oneShot) {
-  return m_timers.add(target, intervalMs, oneShot, clockNow());
+  return m_timers.add(target, intervalMs, oneShot, Util::GetMonotonicMs32());
 }
 
 void Frame::removeTimer(unsigned id) {
@@ -340,7 +336,7 @@ void Frame::tick() {
   m_animations->tick();
   if (alive.expired()) return;
   if (m_design) designTools().updateDesign(m_design);
-  const uint32_t now = clockNow();
+  const uint32_t now = Util::GetMonotonicMs32();
   m_focus.expireIndicator(now);
   if (!alive.expired()) m_timers.fireDue(now);
 }

@@ -14,10 +14,6 @@ namespace UI {
 
 namespace {
 
-uint32_t focusClock() {
-  return static_cast<uint32_t>(Util::GetMonotonicMs());
-}
-
 bool canTakeFocus(const Window* window) {
   return window->isVisibleUpTo(nullptr) && window->isEnabledUpTo(nullptr);
 }
@@ -102,7 +98,7 @@ void FrameFocus::setFirst() {
   const std::weak_ptr<const void> alive = m_lifetime;
   set(canTakeFocus(m_tabOrder.front()) ? m_tabOrder.front() : nullptr);
   if (alive.expired() || !m_shownSince) return;
-  m_shownSince = focusClock();
+  m_shownSince = Util::GetMonotonicMs32();
   updateIndicator(false);
 }
 
@@ -153,7 +149,7 @@ void FrameFocus::updateIndicator(bool animate) {
 
 void FrameFocus::showIndicator() {
   const bool wasShown = m_shownSince.has_value();
-  m_shownSince = focusClock();
+  m_shownSince = Util::GetMonotonicMs32();
   if (!wasShown && m_window) m_window->focusIndicatorChanged();
   updateIndicator(false);
 }

@@ -22,10 +22,6 @@ constexpr uint32_t kLeaveCheckInterval = 1000;
 /// From the mouse pointer to the upper edge of the tip.
 constexpr int kDistanceBelowMouse = 20;
 
-uint32_t clockNow() {
-  return static_cast<uint32_t>(Util::GetMonotonicMs());
-}
-
 /// Whether an open dialog lies over the window at this point.
 bool isCoveredByDialog(const Window* window, const Point& framePoint) {
   for (const Window* level = window; level; level = level->getParent()) {
@@ -85,13 +81,13 @@ void ToolTipTracker::trackMouseEvent(Frame* frame, unsigned kind, const Point& f
   if (m_state.shown && !(isMove && m_state.shown->getFrameRect().contains(framePoint))) hide();
   if (!isMove) m_state.lastHide = {};
   const bool rests = isMove && m_state.lastPosition == checked_value<Point>(framePoint);
-  if (!m_state.shown && !rests) m_state.restStart = clockNow();
+  if (!m_state.shown && !rests) m_state.restStart = Util::GetMonotonicMs32();
   m_state.lastPosition = framePoint;
 }
 
 void ToolTipTracker::update() {
   if (!isReady()) return;
-  const uint32_t now = clockNow();
+  const uint32_t now = Util::GetMonotonicMs32();
   const bool isQuick = m_state.lastHide && now - *m_state.lastHide <= m_quickReshow;
   if (m_state.restStart && now - *m_state.restStart >= (isQuick ? 0 : m_showDelay)) showForRestingMouse();
   if (m_state.shown) hideAfterLeaving(now);
@@ -156,7 +152,7 @@ void ToolTipTracker::hide() {
   m_announced = nullptr;
   if (m_hostWindow->isVisible()) {
     m_hostWindow->hide();
-    m_state.lastHide = clockNow();
+    m_state.lastHide = Util::GetMonotonicMs32();
   }
   m_state.shown = nullptr;
   m_state.restStart = {};

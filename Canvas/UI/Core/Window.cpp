@@ -32,7 +32,7 @@ bool eraseLast(std::vector<Window*>& windows, const Window* window) {
 
 /// Takes the window out of the list and puts it directly before or behind the sibling; without one at the far
 /// end.
-void reorder(std::vector<Window*>& windows, Window* window, Window* sibling, bool above) {
+void reorderChildren(std::vector<Window*>& windows, Window* window, Window* sibling, bool above) {
   if (!eraseLast(windows, window)) return;
   auto place = sibling ? std::find(windows.begin(), windows.end(), sibling) : windows.end();
   if (place == windows.end())
@@ -184,7 +184,7 @@ void Window::placeAbove(Window* sibling) {
     m_frame->placeWindowAbove(this, sibling);
   } else {
     if (sibling == this) return;
-    reorder(m_parent->m_children, this, sibling, true);
+    reorderChildren(m_parent->m_children, this, sibling, true);
   }
   invalidate();
   if (sibling) sibling->invalidate();
@@ -195,7 +195,7 @@ void Window::placeBelow(Window* sibling) {
     m_frame->placeWindowBelow(this, sibling);
   } else {
     if (sibling == this) return;
-    reorder(m_parent->m_children, this, sibling, false);
+    reorderChildren(m_parent->m_children, this, sibling, false);
   }
   invalidate();
   if (sibling) sibling->invalidate();

@@ -29,6 +29,10 @@ class Image : public noncopyable {
   static std::shared_ptr<Image> create(std::shared_ptr<DIBits> bits) {
     return std::make_shared<Image>(std::move(bits));
   }
+  /// The same, but null for no bitmap.
+  static std::shared_ptr<Image> wrap(const std::shared_ptr<DIBits>& bits) {
+    return bits ? create(bits) : nullptr;
+  }
 
   /// The name of a resource, such as "UI/png/Knob.png". For the gamma see `getEmbeddedImage`.
   explicit Image(const String& name, float gamma = 0.0f);

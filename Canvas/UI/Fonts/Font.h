@@ -19,6 +19,9 @@ namespace Native {
 class DIBSection;
 }
 
+/// "…", which stands for what was left out of a text.
+constexpr char kEllipsis[] = "\xE2\x80\xA6";
+
 /// What stays of a text that is too long: its start, or its start and its end.
 enum EllipsisMode : uint32_t { kEllipsisAtEnd = 0, kEllipsisInMiddle = 1 };
 

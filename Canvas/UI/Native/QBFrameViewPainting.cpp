@@ -25,7 +25,7 @@ Rect wholeOf(const Frame& frame) {
 }
 
 /// `size` within the limits. Without an upper one it is cut to whole pixels.
-double limit(double size, const checked_value<int>& minimum, const checked_value<int>& maximum) {
+double keepWithin(double size, const checked_value<int>& minimum, const checked_value<int>& maximum) {
   const double atLeast = std::max<double>(minimum.value_or(static_cast<int>(size)), size);
   return std::min<double>(maximum.value_or(static_cast<int>(atLeast)), atLeast);
 }
@@ -88,8 +88,8 @@ Platform::Size QBFrameView::limitSize(DesktopView&, Platform::Size wanted) {
   const HeldFrame frame = getFrame();
   const HostWindowCocoa* const hostWindow = m_pDelegate ? m_pDelegate->getHostWindow() : nullptr;
   if (!frame || !hostWindow || !hostWindow->getStyle().resizable) return wanted;
-  return {limit(wanted.width, hostWindow->minWidth, hostWindow->maxWidth),
-          limit(wanted.height, hostWindow->minHeight, hostWindow->maxHeight)};
+  return {keepWithin(wanted.width, hostWindow->minWidth, hostWindow->maxWidth),
+          keepWithin(wanted.height, hostWindow->minHeight, hostWindow->maxHeight)};
 }
 
 void QBFrameView::resized(DesktopView&) {

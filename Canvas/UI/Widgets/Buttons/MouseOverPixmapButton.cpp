@@ -26,7 +26,7 @@ constexpr struct {
 
 constexpr char kMode[] = "Button Mode";
 constexpr char kUseColors[] = "Use Color Overlays For Button States";
-constexpr char kDisabledAlpha[] = "Disabled Alpha Value (0->255)";
+constexpr char kDisabledAlphaProperty[] = "Disabled Alpha Value (0->255)";
 constexpr char kInvert[] = "Invert UI State (off when controller is on, on when controller is off)";
 constexpr char kAutoResize[] = "Auto-resize when \"Not Pressed Without Mouse Over\" image is changed.";
 
@@ -73,7 +73,7 @@ void MouseOverPixmapButton::addProperties() {
   AddStyledProperty<bool>(kUseColors, Util::PropertyType::kBool, false, update);
   for (const auto& look : kLooks)
     AddStyledProperty<checked_value<uint32_t>>(look.color, Util::PropertyType::kCheckedColor, {}, update);
-  AddStyledProperty<uint32_t>(kDisabledAlpha, Util::PropertyType::kUInt, kDefaultDisabledAlpha,
+  AddStyledProperty<uint32_t>(kDisabledAlphaProperty, Util::PropertyType::kUInt, kDefaultDisabledAlpha,
                               [this] { applyDisabledAlpha(); });
   AddStyledProperty<bool>(kInvert, Util::PropertyType::kBool, false, [this] { invertChanged(); });
   AddStyledProperty<bool>(kAutoResize, Util::PropertyType::kBool, true);
@@ -136,7 +136,7 @@ void MouseOverPixmapButton::enabledChanged() {
 }
 
 void MouseOverPixmapButton::applyDisabledAlpha() {
-  const uint32_t disabled = GetProperty<uint32_t>(kDisabledAlpha).value_or(kDefaultDisabledAlpha);
+  const uint32_t disabled = GetProperty<uint32_t>(kDisabledAlphaProperty).value_or(kDefaultDisabledAlpha);
   setStateAlpha(isEnabled() ? 255 : static_cast<uint8_t>(disabled));
 }
 

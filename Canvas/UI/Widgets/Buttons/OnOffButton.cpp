@@ -12,14 +12,6 @@
 
 namespace UI {
 
-namespace {
-
-std::shared_ptr<Image> wrap(const std::shared_ptr<DIBits>& bits) {
-  return bits ? Image::create(bits) : nullptr;
-}
-
-}  // namespace
-
 OnOffButton::OnOffButton(Frame* frame, Window* parent, const String& name, Controller::BoolParam* param)
     : PixmapButton(frame, parent, name), ParamView<bool>(this, param) {
   init();
@@ -121,7 +113,7 @@ void OnOffButton::setCaptionAndColors(const String& caption, uint32_t on, uint32
 
 void OnOffButton::setBits(const std::shared_ptr<DIBits>& on, const std::shared_ptr<DIBits>& onPressed,
                           const std::shared_ptr<DIBits>& off, const std::shared_ptr<DIBits>& offPressed) {
-  m_stateImages = {wrap(on), wrap(onPressed), wrap(off), wrap(offPressed)};
+  m_stateImages = {Image::wrap(on), Image::wrap(onPressed), Image::wrap(off), Image::wrap(offPressed)};
   if (const std::shared_ptr<Image>& image = m_stateImages[kOff])
     setSize(image->getWidth(), image->getHeight());
   invalidate();
@@ -146,8 +138,8 @@ void OnOffButton::layout() {
 
 void OnOffButton::setCenteredImages(const std::shared_ptr<DIBits>& off, const std::shared_ptr<DIBits>& on,
                                     const Point& offPlacement, const Point& onPlacement) {
-  m_offCentered = wrap(off);
-  m_onCentered = wrap(on);
+  m_offCentered = Image::wrap(off);
+  m_onCentered = Image::wrap(on);
   m_offPlacement = offPlacement;
   m_onPlacement = onPlacement;
   m_placementIsCorner = false;

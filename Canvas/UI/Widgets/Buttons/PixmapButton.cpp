@@ -6,14 +6,6 @@
 
 namespace UI {
 
-namespace {
-
-std::shared_ptr<Image> wrap(const std::shared_ptr<DIBits>& bits) {
-  return bits ? Image::create(bits) : nullptr;
-}
-
-}  // namespace
-
 PixmapButton::PixmapButton(Frame* frame, Window* parent, const String& name)
     : Button(frame, parent, name, Mode::MODE_DEFAULT) {
   setLayoutSaveMode(kSave);
@@ -46,7 +38,7 @@ void PixmapButton::setStateImages(std::shared_ptr<Image> normal, std::shared_ptr
 }
 
 void PixmapButton::setStateBitmaps(std::shared_ptr<DIBits> normal, std::shared_ptr<DIBits> pressed) {
-  setStateImages(wrap(normal), wrap(pressed));
+  setStateImages(Image::wrap(normal), Image::wrap(pressed));
 }
 
 void PixmapButton::setImages(std::shared_ptr<Image> normal, std::shared_ptr<Image> pressed,
@@ -60,7 +52,7 @@ void PixmapButton::setImages(std::shared_ptr<Image> normal, std::shared_ptr<Imag
 
 void PixmapButton::loadImages(const std::shared_ptr<DIBits>& normal, const std::shared_ptr<DIBits>& pressed,
                               const Point& normalPlacement, const Point& pressedPlacement) {
-  setImages(wrap(normal), wrap(pressed), normalPlacement, pressedPlacement);
+  setImages(Image::wrap(normal), Image::wrap(pressed), normalPlacement, pressedPlacement);
 }
 
 std::shared_ptr<Image> PixmapButton::getCurrentImage() {

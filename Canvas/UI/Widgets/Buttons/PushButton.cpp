@@ -1,5 +1,6 @@
 #include "Canvas/UI/Widgets/Buttons/PushButton.h"
 
+#include "Canvas/UI/Basics/Colors.h"
 #include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Core/Frame.h"
 #include "Canvas/UI/Drawing/DIBits.h"
@@ -13,10 +14,8 @@ namespace UI {
 
 namespace {
 
-constexpr uint32_t kBlack = 0xFF000000;
-constexpr uint32_t kWhite = 0xFFFFFFFF;
-constexpr unsigned kDefaultWidth = 100;
-constexpr unsigned kDefaultHeight = 20;
+constexpr unsigned kButtonWidth = 100;
+constexpr unsigned kButtonHeight = 20;
 constexpr uint8_t kDisabledLabelAlpha = 150;
 /// From the button's top row to the label's bottom row.
 constexpr int kLabelDistance = 4;
@@ -35,7 +34,7 @@ PushButton::PushButton(Frame* frame, Window* parent, const String& name, const c
   addProperties(caption.value_or(String()), labelText);
   emitsPressAndRelease = true;
   releasedSignal.connect([this] { sendReleaseMessage(); }, this);
-  setRect(getRect().left, getRect().top, kDefaultWidth, kDefaultHeight);
+  setRect(getRect().left, getRect().top, kButtonWidth, kButtonHeight);
 }
 
 PushButton::~PushButton() = default;

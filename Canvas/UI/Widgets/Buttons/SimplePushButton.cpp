@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Canvas/UI/Basics/Colors.h"
 #include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Core/Frame.h"
 #include "Canvas/UI/Drawing/DrawContext.h"
@@ -11,8 +12,6 @@ namespace UI {
 
 namespace {
 
-constexpr uint32_t kBlack = 0xFF000000;
-constexpr uint32_t kGrey = 0xFF888888;
 constexpr uint32_t kFaceRadius = 2;
 /// By which the face is stronger while the button is pressed, and weaker while it isn't.
 constexpr int kFaceAlphaStep = 64;

@@ -7,14 +7,6 @@
 
 namespace UI {
 
-namespace {
-
-std::shared_ptr<Image> wrap(const std::shared_ptr<DIBits>& bits) {
-  return bits ? Image::create(bits) : nullptr;
-}
-
-}  // namespace
-
 Bitmap::Bitmap(Frame* frame, Window* parent, const String& name, const String& imageName,
                const Point& position, DynamicLayout saveMode)
     : Window(frame, parent, name), m_image(Image::create(imageName)) {
@@ -23,7 +15,7 @@ Bitmap::Bitmap(Frame* frame, Window* parent, const String& name, const String& i
 
 Bitmap::Bitmap(Frame* frame, Window* parent, const String& name, const std::shared_ptr<DIBits>& bits,
                const Point& position, DynamicLayout saveMode)
-    : Window(frame, parent, name), m_image(wrap(bits)) {
+    : Window(frame, parent, name), m_image(Image::wrap(bits)) {
   init(position, saveMode);
 }
 
@@ -48,7 +40,7 @@ void Bitmap::setImage(const String& imageName) {
 }
 
 void Bitmap::setBits(const std::shared_ptr<DIBits>& bits) {
-  replaceImage(wrap(bits));
+  replaceImage(Image::wrap(bits));
 }
 
 void Bitmap::replaceImage(std::shared_ptr<Image> image) {

@@ -1,5 +1,6 @@
 #include "Canvas/UI/Widgets/Containers/Borders.h"
 
+#include "Canvas/UI/Basics/Colors.h"
 #include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Core/Window.h"
 #include "Canvas/UI/Drawing/DrawContext.h"
@@ -34,14 +35,14 @@ constexpr Coordinate bottom(int offset) {
   return {&Rect::bottom, offset};
 }
 
-struct Line {
+struct ShadowLine {
   Coordinate fromX, fromY;
   Coordinate toX, toY;
   /// 255 is the full colour.
   uint32_t strength;
 };
 
-constexpr Line kShadowFromTop[] = {
+constexpr ShadowLine kShadowFromTop[] = {
     {left(0), top(0), right(0), top(0), 220},      {left(0), top(1), right(0), top(1), 255},
     {left(0), top(2), right(0), top(2), 117},      {left(0), top(3), right(0), top(3), 29},
     {left(0), bottom(0), right(0), bottom(0), 91}, {left(0), bottom(-1), right(0), bottom(-1), 26},
@@ -49,7 +50,7 @@ constexpr Line kShadowFromTop[] = {
     {right(0), top(0), right(0), bottom(0), 170},  {right(-1), top(0), right(-1), bottom(0), 56},
 };
 
-constexpr Line kShadowFromTopLeft[] = {
+constexpr ShadowLine kShadowFromTopLeft[] = {
     {left(1), top(0), right(0), top(0), 128},   {left(2), top(1), right(0), top(1), 64},
     {left(3), top(2), right(0), top(2), 21},    {left(0), bottom(0), right(-1), bottom(0), 21},
     {left(0), top(0), left(0), bottom(0), 128}, {left(1), top(1), left(1), bottom(0), 64},
@@ -57,17 +58,16 @@ constexpr Line kShadowFromTopLeft[] = {
 };
 
 /// Outside of the frame, always in black.
-constexpr Line kShadowBottomRight[] = {
+constexpr ShadowLine kShadowBottomRight[] = {
     {left(4), bottom(0), right(-4), bottom(0), 12},     {left(3), bottom(-1), right(-4), bottom(-1), 39},
     {right(0), top(4), right(0), bottom(-3), 12},       {right(-1), top(3), right(-1), bottom(-3), 39},
     {right(-2), bottom(-2), right(-2), bottom(-2), 39},
 };
-constexpr uint32_t kBlack = 0xFF000000;
 
 /// Lines that a small rectangle has no room for are left out.
-void drawLines(DrawContext& context, const Rect& rect, array_ref<const Line> lines, uint32_t color,
+void drawLines(DrawContext& context, const Rect& rect, array_ref<const ShadowLine> lines, uint32_t color,
                uint8_t alpha) {
-  for (const Line& line : lines) {
+  for (const ShadowLine& line : lines) {
     const Point from{line.fromX.in(rect), line.fromY.in(rect)};
     const Point to{line.toX.in(rect), line.toY.in(rect)};
     if (from.x > to.x || from.y > to.y || !rect.contains(from) || !rect.contains(to)) continue;

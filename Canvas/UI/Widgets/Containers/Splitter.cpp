@@ -9,7 +9,7 @@ namespace UI {
 
 namespace {
 
-constexpr unsigned kThickness = 3;
+constexpr unsigned kBarThickness = 3;
 
 }  // namespace
 
@@ -18,9 +18,9 @@ Splitter::Splitter(Frame* frame, Window* parent, const String& name, Orientation
   const bool horizontal = orientation == kHorizontal;
   setCursor(Cursor(horizontal ? CursorKind::ResizeWE : CursorKind::ResizeNS));
   if (horizontal)
-    setWidth(kThickness);
+    setWidth(kBarThickness);
   else
-    setHeight(kThickness);
+    setHeight(kBarThickness);
 }
 
 void Splitter::draw(DrawContext& context) {

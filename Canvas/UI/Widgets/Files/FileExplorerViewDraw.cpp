@@ -11,7 +11,7 @@ namespace UI {
 namespace {
 
 // For colours that somebody has taken away.
-constexpr uint32_t kTextColor = 0xFFFFFFFF;
+constexpr uint32_t kNameColor = 0xFFFFFFFF;
 constexpr uint32_t kSelectedFillColor = 0xFF00FF00;
 constexpr uint32_t kHighlightFillColor = 0xFF008800;
 constexpr uint32_t kOutlineColor = 0xFF00FF00;
@@ -53,7 +53,7 @@ void FileExplorerView::drawRow(DrawContext& context, unsigned index) {
   const int top = getRowRect(index).top + kRowHeight / 2 - font->getLineHeight() / 2 + m_textYOffset;
   const String name = FileExplorer::toReadableText(row.name);
   const String text = markedPath && *markedPath == row.path ? "*" + name : name;
-  const uint32_t color = (state.isSelected ? m_selectedTextColor : m_textColor).value_or(kTextColor);
+  const uint32_t color = (state.isSelected ? m_selectedTextColor : m_textColor).value_or(kNameColor);
   context.drawText(*font, {left, top}, text, color, getEffectiveAlpha());
 }
 

@@ -18,7 +18,7 @@ namespace {
 
 /// Rows lie so far apart for screen readers, whatever their height.
 constexpr int kAccessibleRowStep = 17;
-constexpr uint32_t kTextColor = 0xFFFFFFFF;
+constexpr uint32_t kItemTextColor = 0xFFFFFFFF;
 constexpr uint32_t kSwatchFrameColor = 0xFF000000;
 
 }  // namespace
@@ -117,7 +117,7 @@ void ComboBoxPopup::drawRow(DrawContext& context, unsigned index) {
   }
   if (Font* const font = getCanvas()->getFont(m_font))
     context.drawText(*font, Point{left, top + (rowHeight - font->getLineHeight()) / 2},
-                     m_comboBox->getItemText(index), kTextColor, alpha);
+                     m_comboBox->getItemText(index), kItemTextColor, alpha);
 }
 
 // Highlight -----------------------------------------------------------------------------------------------

@@ -13,8 +13,7 @@ namespace UI {
 
 namespace {
 
-constexpr char kEllipsis[] = "\xE2\x80\xA6";
-constexpr uint8_t kDisabledAlpha = 125;
+constexpr uint8_t kDisabledItemAlpha = 125;
 /// Where the text begins behind a swatch or a control.
 constexpr int kTextBehindControl = 35;
 
@@ -127,7 +126,7 @@ void ListBoxItem::setHighlighted(bool highlighted) {
 
 void ListBoxItem::setRowEnabled(bool enabled) {
   setEnabled(enabled);
-  setStateAlpha(enabled ? 255 : kDisabledAlpha);
+  setStateAlpha(enabled ? 255 : kDisabledItemAlpha);
 }
 
 void ListBoxItem::setListed(bool listed, unsigned height) {

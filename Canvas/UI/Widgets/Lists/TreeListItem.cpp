@@ -1,5 +1,6 @@
 #include "Canvas/UI/Widgets/Lists/TreeListItem.h"
 
+#include "Canvas/UI/Basics/Colors.h"
 #include "Canvas/UI/Basics/UTF8.h"
 #include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Drawing/DIBits.h"
@@ -18,9 +19,6 @@ constexpr int kNameOffset = 10;
 constexpr int kTextTop = 2;
 constexpr int kDetailsGap = 20;
 
-constexpr uint32_t kBlack = 0xFF000000;
-constexpr uint32_t kWhite = 0xFFFFFFFF;
-constexpr uint32_t kGrey = 0xFF888888;
 constexpr uint32_t kYellow = 0xFFFFFF00;
 constexpr uint8_t kBandAlpha = 136;
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "Canvas/UI/Basics/Colors.h"
 #include "Canvas/UI/Drawing/DrawContext.h"
 #include "Canvas/UI/Widgets/Lists/TreeList.h"
 #include "Canvas/UI/Widgets/Lists/TreeListItem.h"
@@ -10,8 +11,6 @@
 namespace UI {
 
 namespace {
-
-constexpr uint32_t kBlack = 0xFF000000;
 
 int centreOfRow(size_t row) {
   return TreeListItem::kHeight * static_cast<int>(row) + TreeListItem::kHeight / 2;

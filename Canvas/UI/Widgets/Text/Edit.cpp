@@ -15,7 +15,7 @@ namespace UI {
 
 namespace {
 
-constexpr uint8_t kDisabledAlpha = 120;
+constexpr uint8_t kDisabledEditAlpha = 120;
 
 /// Rounded to single precision after every step, whatever the compiler would like to keep.
 float singleProduct(float a, float b) {
@@ -253,7 +253,7 @@ void Edit::alphaChanged() {
 }
 
 void Edit::enabledChanged() {
-  if (m_dimWhenDisabled) setStateAlpha(isEnabled() ? 255 : kDisabledAlpha);
+  if (m_dimWhenDisabled) setStateAlpha(isEnabled() ? 255 : kDisabledEditAlpha);
 }
 
 // Typing --------------------------------------------------------------------------------------------------

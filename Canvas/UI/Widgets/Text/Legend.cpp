@@ -27,7 +27,7 @@ constexpr int kVerticalMargin = 6;
 /// A click so far behind an entry still means it.
 constexpr int kClickMargin = 6;
 
-constexpr uint32_t kTextColor = 0xFFAAAAAA;
+constexpr uint32_t kLegendColor = 0xFFAAAAAA;
 constexpr uint32_t kOnFrameColor = 0xFF000000;
 constexpr uint32_t kOffFrameColor = 0xFFFFFFFF;
 
@@ -54,7 +54,7 @@ void Legend::addItem(uint32_t color, const String& text, const checked_value<uin
 
   auto label = std::make_unique<Text>(getFrame(), this, String("Legend Item %1").Arg(index), text);
   label->setOwnedByParent(false);
-  label->SetPropertyValue<uint32_t>("Color", textColor.value_or(kTextColor));
+  label->SetPropertyValue<uint32_t>("Color", textColor.value_or(kLegendColor));
   label->setPreRendered(true);
   m_items.push_back({m_params[index].get(), {color}, std::move(label), {}, {}, {}, {}});
   layoutItems();

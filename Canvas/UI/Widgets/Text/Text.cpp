@@ -16,8 +16,6 @@ namespace UI {
 
 namespace {
 
-constexpr char kEllipsis[] = "\xE2\x80\xA6";
-
 /// How far the text itself moves to make room for a shadow on its left or above it.
 int roomForShadow(int shadowOffset) {
   return std::max(0, -shadowOffset);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Canvas/UI/Basics/Colors.h"
 #include "Canvas/UI/Basics/PlatformSupport.h"
 #include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Core/Frame.h"
@@ -31,10 +32,8 @@ constexpr unsigned kAlphaChannel = 3;
 constexpr int kMargin = 5;
 constexpr int kCheckerColumns = 10;
 constexpr int kCheckerSide = 6;
-constexpr uint32_t kDarkChecker = 0xFF646464;
-constexpr uint32_t kLightChecker = 0xFF969696;
-constexpr int kButtonWidth = 70;
-constexpr int kButtonHeight = 20;
+constexpr int kChoiceWidth = 70;
+constexpr int kChoiceHeight = 20;
 /// A lower picker has no room for the note on its accuracy.
 constexpr int kLowestWithNote = 326;
 constexpr Rect kContentRect{100, 499, 100, 399};
@@ -121,7 +120,7 @@ void ColorPicker::addTexts() {
 void ColorPicker::addButtons() {
   const auto addButton = [this](const char* name, const char* caption, void (ColorPicker::*onClick)()) {
     auto* const button = new SimplePushButton(getFrame(), this, name, String(caption));
-    place(button, 0, 0, kButtonWidth, kButtonHeight);
+    place(button, 0, 0, kChoiceWidth, kChoiceHeight);
     button->clickedSignal.connectMember(this, onClick);
     return button;
   };

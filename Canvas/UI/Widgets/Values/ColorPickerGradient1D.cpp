@@ -10,7 +10,7 @@ namespace UI {
 namespace {
 
 /// Left free on both sides for the marker.
-constexpr int kMargin = 3;
+constexpr int kStripMargin = 3;
 constexpr double kValueOfHues = 0.5;
 constexpr uint32_t kMarkerColor = 0xFFFFFFFF;
 
@@ -64,7 +64,7 @@ void ColorPickerGradient1D::draw(DrawContext& context) {
   const int right = getRect().width() - 1;
   const int last = lastRow();
   for (int row = 0; row <= last; ++row)
-    context.fillRect({kMargin, right - kMargin, last - row, last - row}, DrawContext::kFill,
+    context.fillRect({kStripMargin, right - kStripMargin, last - row, last - row}, DrawContext::kFill,
                      colorAt(valueForMarker(static_cast<unsigned>(row))), getEffectiveAlpha());
   context.drawLine(Point{0, last - m_marker}, Point{right, last - m_marker}, kMarkerColor, false, 255);
 }

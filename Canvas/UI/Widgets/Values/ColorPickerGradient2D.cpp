@@ -11,7 +11,7 @@ namespace UI {
 
 namespace {
 
-constexpr uint32_t kMarkerColor = 0xFFFFFFFF;
+constexpr uint32_t kCrossColor = 0xFFFFFFFF;
 constexpr uint32_t kMarkerShadow = 0xFF000000;
 constexpr int kMarkerArm = 5;
 
@@ -100,7 +100,7 @@ void ColorPickerGradient2D::drawColors(DrawContext& context) const {
 void ColorPickerGradient2D::drawMarker(DrawContext& context) const {
   const Point center{m_marker.x, lastRow() - m_marker.y};
   drawCross(context, Point{center.x + 1, center.y + 1}, kMarkerShadow);
-  drawCross(context, center, kMarkerColor);
+  drawCross(context, center, kCrossColor);
 }
 
 // The mouse -----------------------------------------------------------------------------------------------

@@ -4,6 +4,7 @@
 #include <array>
 #include <utility>
 
+#include "Canvas/UI/Basics/Colors.h"
 #include "Canvas/UI/Drawing/AGGInlineRenderer.h"
 #include "Canvas/UI/Drawing/DrawContext.h"
 #include "Canvas/UI/Widgets/Text/Text.h"
@@ -14,10 +15,8 @@ namespace {
 
 constexpr uint32_t kOpaque = 0xFF000000;
 /// Above and below the gradient.
-constexpr int kMargin = 3;
-constexpr int kCheckerSide = 5;
-constexpr uint32_t kDarkChecker = 0xFF646464;
-constexpr uint32_t kLightChecker = 0xFF969696;
+constexpr int kTrackMargin = 3;
+constexpr int kTrackCheckerSide = 5;
 constexpr uint32_t kMarkerFill = 0xFFFFFFFF;
 constexpr uint32_t kMarkerOutline = 0xFF000000;
 
@@ -84,18 +83,20 @@ void RGBASlider::draw(DrawContext& context) {
   if (m_channel == kAlpha) drawCheckerboard(context);
   for (int x = 0; x < width; ++x) {
     const uint32_t color = colorAtPosition(x);
-    context.fillRect({x, x, kMargin, getRect().height() - kMargin}, DrawContext::kFill, color, color >> 24);
+    context.fillRect({x, x, kTrackMargin, getRect().height() - kTrackMargin}, DrawContext::kFill, color,
+                     color >> 24);
   }
   drawMarker(context);
 }
 
 void RGBASlider::drawCheckerboard(DrawContext& context) const {
-  const int end = getRect().height() - kMargin;
+  const int end = getRect().height() - kTrackMargin;
   uint32_t color = kDarkChecker;
   uint32_t other = kLightChecker;
-  for (int x = 0; x < getRect().width(); x += kCheckerSide) {
-    for (int y = kMargin; y < end; y += kCheckerSide) {
-      context.fillRect(Rect::fromSize(x, y, kCheckerSide, kCheckerSide), DrawContext::kFill, color, 255);
+  for (int x = 0; x < getRect().width(); x += kTrackCheckerSide) {
+    for (int y = kTrackMargin; y < end; y += kTrackCheckerSide) {
+      context.fillRect(Rect::fromSize(x, y, kTrackCheckerSide, kTrackCheckerSide), DrawContext::kFill, color,
+                       255);
       std::swap(color, other);
     }
     std::swap(color, other);

@@ -23,24 +23,24 @@ namespace UI {
 namespace {
 
 constexpr char kWheelMultiplier[] = "Wheel Delta Multiplier";
-constexpr char kEditPrecision[] = "Inline Edit Decimal Precision";
+constexpr char kScrubEditPrecision[] = "Inline Edit Decimal Precision";
 
-constexpr unsigned kDefaultWidth = 30;
-constexpr unsigned kDefaultHeight = 14;
-constexpr uint32_t kDisabledAlpha = 136;
+constexpr unsigned kScrubTextWidth = 30;
+constexpr unsigned kScrubTextHeight = 14;
+constexpr uint32_t kDisabledScrubAlpha = 136;
 constexpr int kEditorExtraWidth = 15;
 
-constexpr float kCoarse = 10.0f;
-constexpr float kFine = 0.1f;
+constexpr float kCoarseScrub = 10.0f;
+constexpr float kFineScrub = 0.1f;
 /// Drag units for each pixel on the logarithmic scale.
 constexpr float kLogDragScale = 0.1f;
 
 /// Below this a value counts as 0.
-constexpr float kTiny = 0.00001f;
+constexpr float kAlmostZero = 0.00001f;
 
 float withModifiers(float step, unsigned flags) {
-  if (flags & kShiftFlag) step *= kCoarse;
-  if (flags & kCommandFlag) step *= kFine;
+  if (flags & kShiftFlag) step *= kCoarseScrub;
+  if (flags & kCommandFlag) step *= kFineScrub;
   return step;
 }
 
@@ -67,8 +67,8 @@ checked_value<float> stepsOfKey(unsigned key) {
 }
 
 /// How many decimals more a value deserves that is small in a range up to `largest`.
-int extraDecimals(float value, float largest) {
-  float power = kTiny;
+int extraScrubDecimals(float value, float largest) {
+  float power = kAlmostZero;
   if (largest > power) {
     do power *= 10.0f;
     while (largest > power && std::isfinite(power));
@@ -114,11 +114,11 @@ ScrubText::ScrubText(Frame* frame, Window* parent, const String& name, const Str
 
 void ScrubText::init() {
   AddStyledProperty<float>(kWheelMultiplier, Util::PropertyType::kFloat, 1.0f);
-  AddStyledProperty<uint32_t>(kEditPrecision, Util::PropertyType::kUInt, 0,
-                              [this] { m_editPrecision = GetProperty<uint32_t>(kEditPrecision); });
-  m_editPrecision = GetProperty<uint32_t>(kEditPrecision);
+  AddStyledProperty<uint32_t>(kScrubEditPrecision, Util::PropertyType::kUInt, 0,
+                              [this] { m_editPrecision = GetProperty<uint32_t>(kScrubEditPrecision); });
+  m_editPrecision = GetProperty<uint32_t>(kScrubEditPrecision);
   updateFromParam();
-  setRect(getRect().left, getRect().top, kDefaultWidth, kDefaultHeight);
+  setRect(getRect().left, getRect().top, kScrubTextWidth, kScrubTextHeight);
   setCursor(Cursor(CursorKind::PointingHand));
   paletteChanged();
 }
@@ -198,8 +198,8 @@ int ScrubText::decimalsFor(float value) const {
   } else if (m_logarithmic && !m_decimalsFixed) {
     const value_range<float> range = valueRange();
     const float largest = std::max(std::fabs(range.min), std::fabs(range.max));
-    decimals = std::min(std::max(decimals + extraDecimals(value, largest), 0), m_maxDecimals);
-    if (magnitude < kTiny) decimals = 0;
+    decimals = std::min(std::max(decimals + extraScrubDecimals(value, largest), 0), m_maxDecimals);
+    if (magnitude < kAlmostZero) decimals = 0;
   }
   if (m_minimumDigits != 0 && std::pow(10.0, m_minimumDigits - 1.0) > value) {
     int digits = 1;
@@ -501,7 +501,7 @@ void ScrubText::draw(DrawContext& context) {
   if (!textFont) return;
   const uint32_t color = getColorProperty();
   const uint32_t alpha =
-      isEnabled() ? getEffectiveAlpha() : Blending::scaleAlpha(getEffectiveAlpha(), kDisabledAlpha);
+      isEnabled() ? getEffectiveAlpha() : Blending::scaleAlpha(getEffectiveAlpha(), kDisabledScrubAlpha);
   const int width = textFont->measureText(m_text, context.getBackingScale());
   const int left = textOffset(width);
 

@@ -14,14 +14,14 @@ namespace UI {
 namespace {
 
 constexpr unsigned kTrackPiecesWidth = 100;
-constexpr uint8_t kDisabledAlpha = 180;
+constexpr uint8_t kDisabledSliderAlpha = 180;
 /// Empty columns between the slider and its texts.
 constexpr int kTextGap = 4;
 /// The fill of a bipolar slider ends before and begins behind these columns; the gap between is its zero.
 constexpr int kLeftFillEnd = 45;
 constexpr int kRightFillStart = 48;
-constexpr int kThumbInset = 2;
-constexpr int kThumbExtraAlpha = 30;
+constexpr int kHandleInset = 2;
+constexpr int kHandleExtraAlpha = 30;
 
 }  // namespace
 
@@ -199,7 +199,7 @@ void SimpleSlider::enabledChanged() {
   const WindowGuard self(this);
   Slider::enabledChanged();
   if (!self.isAlive()) return;
-  const uint8_t alpha = isEnabled() ? 255 : kDisabledAlpha;
+  const uint8_t alpha = isEnabled() ? 255 : kDisabledSliderAlpha;
   setStateAlpha(alpha);
   if (m_label) m_label->setStateAlpha(alpha);
   if (m_valueText) m_valueText->setStateAlpha(alpha);
@@ -238,8 +238,8 @@ void SimpleSlider::drawTrackPieces(DrawContext& context) const {
   const Point origin = context.getOrigin();
   context.setClipRect(Rect::intersect(
       clip, Rect::fromSize(origin.x, origin.y, static_cast<int>(getPosition()), getRect().height())));
-  m_thumb.draw(context, Point{0, kThumbInset}, width, false,
-               static_cast<uint32_t>(std::min(alpha + kThumbExtraAlpha, 255)));
+  m_thumb.draw(context, Point{0, kHandleInset}, width, false,
+               static_cast<uint32_t>(std::min(alpha + kHandleExtraAlpha, 255)));
   context.setClipRect(clip);
 }
 

@@ -10,7 +10,7 @@ namespace {
 
 constexpr Size kHorizontalSize{100, 21};
 constexpr Size kVerticalSize{41, 100};
-constexpr uint32_t kTextColor = 0xFF000000;
+constexpr uint32_t kLabelColor = 0xFF000000;
 /// Between the caption and the slider below it, and how far two lines are pushed together.
 constexpr int kCaptionGap = 2;
 constexpr int kLineOverlap = 2;
@@ -178,8 +178,8 @@ void SimpleSliderGroup::colorChanged() {
 }
 
 void SimpleSliderGroup::paletteChanged() {
-  setLabelColor(kTextColor);
-  if (unitLabel) unitLabel->SetPropertyValue<uint32_t>("Color", kTextColor);
+  setLabelColor(kLabelColor);
+  if (unitLabel) unitLabel->SetPropertyValue<uint32_t>("Color", kLabelColor);
 }
 
 }  // namespace UI

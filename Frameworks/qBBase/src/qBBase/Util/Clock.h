@@ -14,6 +14,10 @@ uint64_t GetTimeMs();
 /// Milliseconds of a clock that never jumps. Take differences in the unsigned type that holds the times, then
 /// a wrap does no harm.
 uint64_t GetMonotonicMs();
+/// Its lower half, for times that are kept in 32 bits.
+inline uint32_t GetMonotonicMs32() {
+  return static_cast<uint32_t>(GetMonotonicMs());
+}
 
 /// Puts another clock behind `GetMonotonicMs`, so that tests decide how time passes; null restores the real
 /// one.

@@ -27,7 +27,7 @@ std::string toStore(const String& text) {
   return Platform::utf8ToUtf16(bytes) ? bytes : std::string();
 }
 
-std::optional<Store::Value> read(const String& domain, const String& key) {
+std::optional<Store::Value> readStored(const String& domain, const String& key) {
   return Store::get(toStore(domain), toStore(ConfigFile::NormalizeKey(key)));
 }
 
@@ -131,7 +131,7 @@ void ConfigFile::GetKeys(const String& path, std::vector<String>& names) const {
 }
 
 String ConfigFile::GetString(const String& key, const String& defaultValue) const {
-  const std::optional<Store::Value> value = read(m_domain, key);
+  const std::optional<Store::Value> value = readStored(m_domain, key);
   auto* text = value ? std::get_if<std::string>(&*value) : nullptr;
   return text ? CFStringToString(*text) : defaultValue;
 }
@@ -155,7 +155,7 @@ void ConfigFile::SetFloat(const String& key, float value) {
 }
 
 bool ConfigFile::GetBool(const String& key, bool defaultValue) const {
-  const std::optional<int32_t> value = toInteger<int32_t>(read(m_domain, key));
+  const std::optional<int32_t> value = toInteger<int32_t>(readStored(m_domain, key));
   return value ? *value != 0 : defaultValue;
 }
 
@@ -164,7 +164,7 @@ bool ConfigFile::SetBool(const String& key, bool value) {
 }
 
 int ConfigFile::GetInt(const String& key, int defaultValue) const {
-  return toInteger<int32_t>(read(m_domain, key)).value_or(defaultValue);
+  return toInteger<int32_t>(readStored(m_domain, key)).value_or(defaultValue);
 }
 
 bool ConfigFile::SetInt(const String& key, int value) {
@@ -185,7 +185,7 @@ void ConfigFile::RemoveForUserAndHost(const String& key) {
 }
 
 int64_t ConfigFile::GetInt64(const String& key, int64_t defaultValue) const {
-  return toInteger<int64_t>(read(m_domain, key)).value_or(defaultValue);
+  return toInteger<int64_t>(readStored(m_domain, key)).value_or(defaultValue);
 }
 
 void ConfigFile::SetInt64(const String& key, int64_t value) {
@@ -201,7 +201,7 @@ bool ConfigFile::SetUInt(const String& key, unsigned int value) {
 }
 
 bool ConfigFile::GetData(const String& key, std::vector<uint8_t>& bytes) const {
-  std::optional<Store::Value> value = read(m_domain, key);
+  std::optional<Store::Value> value = readStored(m_domain, key);
   auto* data = value ? std::get_if<Store::Data>(&*value) : nullptr;
   const bool accepted = data && !data->empty() && data->size() <= kLargestData;
   bytes = accepted ? std::move(*data) : Store::Data();
