@@ -2,11 +2,10 @@
 
 #include <algorithm>
 
+#include "Canvas/UI/Basics/Colors.h"
+
 namespace UI {
 namespace {
-
-constexpr uint32_t kBlack = 0xFF000000;
-constexpr uint32_t kWhite = 0xFFFFFFFF;
 
 using Rows = array_ref<const char* const>;
 
