@@ -1,6 +1,7 @@
 #include "Canvas/UI/Brackle/BrackleXYMeterBackground.h"
 
-#include "Canvas/UI/Core/Frame.h"
+#include <algorithm>
+
 #include "Canvas/UI/Drawing/DIBits.h"
 #include "Canvas/UI/Drawing/DrawContext.h"
 #include "Canvas/UI/Drawing/Image.h"
@@ -15,6 +16,18 @@ constexpr uint32_t kFillColor = 0xFF22252B;
 constexpr uint32_t kEdgeColor = 0xFF1C1C1C;
 constexpr uint32_t kOverlayAlpha = 192;
 
+/// The overlay stretched over the plain field.
+std::shared_ptr<DIBits> renderBackdrop(const Size& size, Image& overlay, float scale) {
+  const Rect pixels = Rect::scale(Rect::fromSize(0, 0, size.width, size.height), scale);
+  if (std::max(pixels.width(), pixels.height()) > DIBits::kLargestExtent) return nullptr;
+  auto backdrop = std::make_shared<DIBits>(Size{pixels.width(), pixels.height()}, kFillColor);
+  if (const std::shared_ptr<DIBits> bits = overlay.getBestBitmap(scale))
+    stretchPixelsBlend(bits->getPixels(), static_cast<int32_t>(bits->getStride()), bits->getRect(),
+                       backdrop->getPixels(), static_cast<int32_t>(backdrop->getStride()),
+                       backdrop->getRect(), {}, kOverlayAlpha, kStretchBilinear);
+  return backdrop;
+}
+
 }  // namespace
 
 XYMeterBackground::XYMeterBackground(Frame* frame, Window* parent, const String& name)
@@ -25,30 +38,20 @@ XYMeterBackground::XYMeterBackground(Frame* frame, Window* parent, const String&
 }
 
 void XYMeterBackground::layout() {
-  const float scale = getFrame()->getScaleFactor();
-  const Rect pixels = Rect::scale(Rect::fromSize(0, 0, getRect().width(), getRect().height()), scale);
-  const Size size{pixels.width(), pixels.height()};
-  if (m_backdrop && Size{m_backdrop->getWidth(), m_backdrop->getHeight()} == size) return;
+  const Size size{getRect().width(), getRect().height()};
+  if (m_backdrop && m_backdrop->getSize() == size) return;
+  const String name = GetProperty<String>(kOverlayImage).value_or(String());
+  if (!m_overlay || m_overlay->getName() != name) m_overlay = Image::create(name);
   m_backdrop.reset();
-  if (!pixels.isEmpty() && size.width <= DIBits::kLargestExtent && size.height <= DIBits::kLargestExtent)
-    render(size, scale);
-}
-
-void XYMeterBackground::render(const Size& size, float scale) {
-  m_backdrop = std::make_shared<DIBits>(size, kFillColor);
-  m_backdrop->setScale(scale);
-  const std::shared_ptr<DIBits> overlay =
-      Image::create(GetProperty<String>(kOverlayImage).value_or(String()))->getBestBitmap(scale);
-  if (!overlay) return;
-  stretchPixelsBlend(overlay->getPixels(), static_cast<int32_t>(overlay->getStride()), overlay->getRect(),
-                     m_backdrop->getPixels(), static_cast<int32_t>(m_backdrop->getStride()),
-                     m_backdrop->getRect(), {}, kOverlayAlpha, kStretchBilinear);
+  if (size.width > 0 && size.height > 0)
+    m_backdrop = std::make_shared<Image>(
+        size, [size, overlay = m_overlay](float scale) { return renderBackdrop(size, *overlay, scale); });
 }
 
 void XYMeterBackground::draw(DrawContext& context) {
   if (!m_backdrop) return;
   const uint8_t alpha = getEffectiveAlpha();
-  context.drawDIBits(m_backdrop, m_backdrop->getLogicalRect(), Point{0, 0}, alpha);
+  context.drawImage(m_backdrop, Point{0, 0}, alpha);
   context.drawLine(Point{0, 0}, Point{getRect().width(), 0}, kEdgeColor, false, alpha);
   context.drawLine(Point{0, 0}, Point{0, getRect().height()}, kEdgeColor, false, alpha);
 }

@@ -5,7 +5,7 @@
 #include "Canvas/UI/Core/Window.h"
 
 namespace UI {
-class DIBits;
+class Image;
 }
 
 namespace UI::Brackle {
@@ -22,10 +22,9 @@ class XYMeterBackground : public Window {
   void layout() override;
 
  private:
-  void render(const Size& size, float scale);
-
-  /// In device pixels; made once for each size.
-  std::shared_ptr<DIBits> m_backdrop;
+  std::shared_ptr<Image> m_overlay;
+  /// Made once for each size.
+  std::shared_ptr<Image> m_backdrop;
 };
 
 }  // namespace UI::Brackle

@@ -123,7 +123,7 @@ void OnOffButton::setStretchableBits(const String& on, const String& onPressed, 
                                      const String& offPressed, unsigned left, unsigned right, unsigned top,
                                      unsigned bottom) {
   const auto make = [&](const String& name) {
-    return std::make_shared<StretchableBits>(name, left, right, top, bottom);
+    return name.IsEmpty() ? nullptr : std::make_shared<StretchableBits>(name, left, right, top, bottom);
   };
   m_stretchableBits = {make(on), make(onPressed), make(off), make(offPressed)};
   autoSize = false;

@@ -43,7 +43,8 @@ class OnOffButton : public PixmapButton, public ParamView<bool>, public PulseOve
 
   void setBits(const std::shared_ptr<DIBits>& on, const std::shared_ptr<DIBits>& onPressed,
                const std::shared_ptr<DIBits>& off, const std::shared_ptr<DIBits>& offPressed);
-  /// Pictures that are stretched to the button's size, all but their borders. They win over the plain ones.
+  /// Pictures that are stretched to the button's size, all but their borders. They win over the plain ones. A
+  /// state with an empty name has none.
   void setStretchableBits(const String& on, const String& onPressed, const String& off,
                           const String& offPressed, unsigned left, unsigned right, unsigned top,
                           unsigned bottom);

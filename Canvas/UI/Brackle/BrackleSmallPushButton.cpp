@@ -1,0 +1,34 @@
+#include "Canvas/UI/Brackle/BrackleSmallPushButton.h"
+
+#include "Canvas/UI/Drawing/DrawContext.h"
+
+namespace UI::Brackle {
+
+SmallPushButton::SmallPushButton(Frame* frame, Window* parent, const String& name, const String& caption)
+    : PushButton(frame, parent, name),
+      m_unpressed("png/PushButton_StretchableBits/Unpressed.png", 2, 2, 2, 2),
+      m_pressed("png/PushButton_StretchableBits/Pressed.png", 2, 2, 2, 2) {
+  setCaptionText(caption);
+  SmallPushButton::paletteChanged();
+  setFont(DEFAULTFONT_SMALLER);
+}
+
+void SmallPushButton::draw(DrawContext& context) {
+  StretchableBits& picture = isPressed() ? m_pressed : m_unpressed;
+  picture.setSize(getRect().width(), getRect().height());
+  context.drawImage(picture.getImage(), Point{0, 0}, getEffectiveAlpha());
+  drawCaption(context);
+}
+
+void SmallPushButton::enabledChanged() {
+  PushButton::enabledChanged();
+  setAlpha(isEnabled() ? 255 : 119);
+}
+
+void SmallPushButton::paletteChanged() {
+  PushButton::paletteChanged();
+  if (const checked_value<uint32_t> color = getPaletteColor("ButtonTextColor"))
+    SetPropertyAnyByName("Caption Color", *color);
+}
+
+}  // namespace UI::Brackle
