@@ -89,7 +89,7 @@ void CheckBox::enabledChanged() {
 
 void CheckBox::layout() {
   UI::CheckBox::layout();
-  MultiText* const label = getLabel();
+  UI::MultiText* const label = getLabel();
   const int top = getRect().top + (getRect().height() + 1 - label->getRect().height()) / 2;
   label->setRect(label->getRect().left, top, label->getWidth(), label->getHeight());
   m_graphics->setRect(0, 0, m_graphics->getWidth(), m_graphics->getHeight());

@@ -37,7 +37,7 @@ MouseOverOnOffButton::MouseOverOnOffButton(Frame* frame, Window* parent, const S
   m_on.pressed = onPressed.IsEmpty() ? m_on.hovered : Image::create(onPressed);
 
   m_title = new Text(frame, this, "Title Text", String(), kTitleFont, kSave);
-  m_subtitle = new MultiText(frame, this, "Subtitle Text", String(), kSubtitleFont);
+  m_subtitle = new UI::MultiText(frame, this, "Subtitle Text", String(), kSubtitleFont);
   const auto showTexts = [this] {
     m_title->setText(GetProperty<String>("Title").value_or(String()));
     m_subtitle->setText(GetProperty<String>("Subtitle").value_or(String()));

@@ -51,7 +51,7 @@ class MouseOverOnOffButton : public OnOffButton {
   const Look& currentLook() const { return isOn() ? m_on : m_off; }
 
   Text* m_title = nullptr;
-  MultiText* m_subtitle = nullptr;
+  UI::MultiText* m_subtitle = nullptr;
   Look m_off;
   Look m_on;
   bool m_hovered = false;

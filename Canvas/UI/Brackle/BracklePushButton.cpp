@@ -60,7 +60,7 @@ void PushButton::layout() {
 void PushButton::paletteChanged() {
   dropRenderedCaption();
   invalidate();
-  if (MultiText* const label = getLabel())
+  if (UI::MultiText* const label = getLabel())
     label->SetPropertyValue<uint32_t>("Color", getPaletteColor("LabelTextColor").value_or(0));
 }
 

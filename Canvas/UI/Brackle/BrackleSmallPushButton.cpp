@@ -5,7 +5,7 @@
 namespace UI::Brackle {
 
 SmallPushButton::SmallPushButton(Frame* frame, Window* parent, const String& name, const String& caption)
-    : PushButton(frame, parent, name),
+    : UI::PushButton(frame, parent, name),
       m_unpressed("png/PushButton_StretchableBits/Unpressed.png", 2, 2, 2, 2),
       m_pressed("png/PushButton_StretchableBits/Pressed.png", 2, 2, 2, 2) {
   setCaptionText(caption);
@@ -21,12 +21,12 @@ void SmallPushButton::draw(DrawContext& context) {
 }
 
 void SmallPushButton::enabledChanged() {
-  PushButton::enabledChanged();
+  UI::PushButton::enabledChanged();
   setAlpha(isEnabled() ? 255 : 119);
 }
 
 void SmallPushButton::paletteChanged() {
-  PushButton::paletteChanged();
+  UI::PushButton::paletteChanged();
   if (const checked_value<uint32_t> color = getPaletteColor("ButtonTextColor"))
     SetPropertyAnyByName("Caption Color", *color);
 }

@@ -6,7 +6,7 @@
 namespace UI::Brackle {
 
 /// A small push button with a caption.
-class SmallPushButton : public PushButton {
+class SmallPushButton : public UI::PushButton {
  public:
   SmallPushButton(Frame* frame, Window* parent, const String& name, const String& caption);
 
