@@ -79,6 +79,7 @@ Plugin::Plugin(PluginHostCallback hostCallback, uint64_t hostContext, const Stri
   PerfLog::Instance();  // reads the disk on first use, which would otherwise be on the processing thread
 
   openEngine();
+  analyticsStartup();
   if (const uint32_t interval = GetDefinition().GetUITimerInterval(); interval != 0) {
     m_uiTimer = std::make_unique<UI::SimpleTimer>([this] { onUITimer(); }, interval,
                                                   UI::SimpleTimer::kSkipWhenBusy, m_codeToken);

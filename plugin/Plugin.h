@@ -29,6 +29,10 @@
 
 class PluginUICodeToken;
 
+namespace Analytics {
+class AnalyticsManager;
+}
+
 namespace UI {
 class Canvas;
 class EditorWindow;
@@ -286,6 +290,11 @@ class Plugin : public PluginCore,
   void prepareEditorForRebuild();
   void recreateEditor();
 
+  // Usage reports (PluginAnalytics.cpp)
+  void analyticsStartup();
+  void connectAnalyticsCommands();
+  void reportEditorOpening();
+
   void openEngine();
   void readRememberedParams();
   void writeRememberedParams();
@@ -331,6 +340,7 @@ class Plugin : public PluginCore,
   Util::MemoryPool m_memoryPool{"PluginMemoryPool", 0};
   Util::FFTPool m_fftPool{"PluginFFTPool"};
   Util::TaskQueue m_taskQueue{true};
+  std::shared_ptr<Analytics::AnalyticsManager> m_analytics;
   DSP::BufferProfiler m_profiler;
   std::unique_ptr<Util::DictionaryReader> m_stateReader;
   std::unique_ptr<Util::DictionaryWriter> m_stateWriter;

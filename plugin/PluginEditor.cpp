@@ -57,6 +57,8 @@ bool Plugin::openEditor(const EditorRequest& request,
   if (!m_canvas) {
     makeCanvas();
     tellOfResourceOverride();
+    connectAnalyticsCommands();
+    reportEditorOpening();
     // While the user was reading, the host may have asked again.
     if (m_editor) return false;
   }

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "DSP/Elements/DenormalGuard.h"
+#include "Services/Analytics/AnalyticsManager.h"
 #include "plugin/EditorWindow.h"
 #include "plugin/Plugin.h"
 #include "plugin/PluginDefinition.h"
@@ -76,6 +77,7 @@ void Plugin::activate() {
 
 void Plugin::deactivate() {
   m_engine->deactivate();
+  m_analytics->Flush();
 }
 
 void Plugin::onSettle() {

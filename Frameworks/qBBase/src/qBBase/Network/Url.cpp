@@ -18,6 +18,16 @@ bool isBlank(char c) {
   return c == ' ' || (c >= '\t' && c <= '\r');
 }
 
+constexpr char kSchemeEnd[] = "://";
+
+unsigned hostStart(const String& url) {
+  return url.Find(kSchemeEnd) ? GetUrlScheme(url).Length() + 3 : 0;
+}
+
+unsigned hostEnd(const String& url) {
+  return url.Find('/', hostStart(url)).value_or(url.Length());
+}
+
 }  // namespace
 
 String UrlEncode(const String& text, const String& space) {
@@ -25,6 +35,18 @@ String UrlEncode(const String& text, const String& space) {
   for (const char c : std::string_view(text.CStr(), text.Length()))
     encoded += isBlank(c) ? std::string(space.CStr()) : Platform::percentEncode({&c, 1}, isLetterOrDigit);
   return String(std::move(encoded));
+}
+
+String GetUrlScheme(const String& url) {
+  return url.Find(kSchemeEnd) ? url.Left(*url.Find(':')) : String();
+}
+
+String GetUrlHost(const String& url) {
+  return url.Mid(hostStart(url), hostEnd(url) - hostStart(url));
+}
+
+String GetUrlPath(const String& url) {
+  return url.Mid(hostEnd(url));
 }
 
 }  // namespace Network
