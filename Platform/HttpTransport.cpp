@@ -3,11 +3,19 @@
 #include <curl/curl.h>
 #include <dlfcn.h>
 #include <signal.h>
+#include <unistd.h>
 
-#include <array>
-#include <memory>
+#include <atomic>
+#include <condition_variable>
+#include <cstdlib>
+#include <mutex>
+#include <set>
+#include <system_error>
+#include <thread>
 #include <type_traits>
 #include <utility>
+
+#include "Platform/ThreadPriority.h"
 
 namespace Platform {
 namespace {
@@ -37,6 +45,14 @@ struct CurlLibrary {
   }
 
  private:
+  /// By default OpenSSL takes itself down when the process exits, even under threads that still use it.
+  static void keepOpenSSLAtExit(void* library) {
+    constexpr uint64_t kNoExitHandler = 0x80000;
+    using Initialise = int (*)(uint64_t options, const void* settings);
+    if (void* const function = dlsym(library, "OPENSSL_init_crypto"))
+      reinterpret_cast<Initialise>(function)(kNoExitHandler, nullptr);
+  }
+
   static std::optional<CurlLibrary> load() {
     // It stays loaded: a name that it looks up may take longer than the request for which it does.
     void* const library = dlopen("libcurl.so.4", RTLD_NOW | RTLD_LOCAL | RTLD_NODELETE);
@@ -61,6 +77,7 @@ struct CurlLibrary {
     find(curl.multiPoll, "curl_multi_poll");
     find(curl.multiWakeUp, "curl_multi_wakeup");
     find(curl.multiReadInfo, "curl_multi_info_read");
+    keepOpenSSLAtExit(library);
     if (!isWhole || curl.globalInit(CURL_GLOBAL_DEFAULT) != CURLE_OK) return {};
     return curl;
   }
@@ -85,21 +102,20 @@ bool startsWith(const std::string& text, std::string_view prefix) {
   return text.compare(0, prefix.size(), prefix) == 0;
 }
 
-/// A broken connection may raise this signal, which ends the process of whoever has no handler. Blocked, it
-/// vanishes with the thread.
-void blockBrokenPipeSignal() {
+/// Signals are the host's, and a broken connection may raise one that ends the process.
+void blockSignals() {
   sigset_t signals;
-  sigemptyset(&signals);
-  sigaddset(&signals, SIGPIPE);
+  sigfillset(&signals);
   pthread_sigmask(SIG_BLOCK, &signals, nullptr);
 }
 
-}  // namespace
-
 /// The library's part of a request: a connection, and what waits for it.
-class HttpTransport::Transfer {
+class Transfer {
  public:
-  Transfer(const CurlLibrary& curl, const Request& request, const Receiver& receive)
+  using Answer = HttpTransport::Answer;
+  using Receiver = HttpTransport::Receiver;
+
+  Transfer(const CurlLibrary& curl, const HttpTransport::Request& request, const Receiver& receive)
       : m_curl(curl), m_multi(curl.multiInit()), m_easy(curl.easyInit()) {
     m_isReady =
         m_multi && m_easy && configure(request, receive) && curl.multiAdd(m_multi, m_easy) == CURLM_OK;
@@ -113,6 +129,7 @@ class HttpTransport::Transfer {
   Transfer& operator=(const Transfer&) = delete;
 
   bool isReady() const { return m_isReady; }
+  /// On any thread.
   void wakeUp() const { m_curl.multiWakeUp(m_multi); }
 
   /// Does what is due; false when nothing is left to do.
@@ -141,16 +158,14 @@ class HttpTransport::Transfer {
     return m_curl.easySetOption(m_easy, option, value) == CURLE_OK;
   }
 
-  bool configure(const Request& request, const Receiver& receive) const {
+  bool configure(const HttpTransport::Request& request, const Receiver& receive) const {
     constexpr long kPieceSize = 4096, kMostRedirections = 20;
     const std::string certificates = Certificates::get();
     bool done =
         set(CURLOPT_URL, request.url.c_str()) && set(CURLOPT_PROTOCOLS_STR, "http,https") &&
         set(CURLOPT_REDIR_PROTOCOLS_STR, startsWith(request.url, "https:") ? "https" : "http,https") &&
         set(CURLOPT_FOLLOWLOCATION, 1L) && set(CURLOPT_MAXREDIRS, kMostRedirections) &&
-        set(CURLOPT_HTTP_VERSION, static_cast<long>(CURL_HTTP_VERSION_1_1)) &&
-        // Signals belong to the host.
-        set(CURLOPT_NOSIGNAL, 1L) &&
+        set(CURLOPT_HTTP_VERSION, static_cast<long>(CURL_HTTP_VERSION_1_1)) && set(CURLOPT_NOSIGNAL, 1L) &&
         // Leaves a name alone that is still being looked up when the request is cancelled.
         set(CURLOPT_QUICK_EXIT, 1L) && set(CURLOPT_BUFFERSIZE, kPieceSize) &&
         set(CURLOPT_WRITEFUNCTION, &Transfer::receive) && set(CURLOPT_WRITEDATA, &receive);
@@ -173,33 +188,138 @@ class HttpTransport::Transfer {
   bool m_isReady = false;
 };
 
+}  // namespace
+
+/// What the thread that waits for an answer shares with the one that gets it. The library may take its time
+/// to load, to read certificates and to clean up, and who cancels waits for none of that.
+class HttpTransport::Exchange {
+ public:
+  explicit Exchange(Request request) : m_request(std::move(request)) {}
+
+  /// The side of the network.
+  void carryOut() {
+    Answer answer = transfer();
+    std::lock_guard lock(m_lock);
+    m_answer = std::move(answer);
+    m_changed.notify_all();
+  }
+
+  Answer wait(const Receiver& receive) {
+    std::unique_lock lock(m_lock);
+    for (;;) {
+      m_changed.wait(lock, [this] { return m_cancelled || m_answer || !m_received.empty(); });
+      if (m_cancelled) return {Answer::Outcome::kCancelled};
+      if (m_received.empty()) return *m_answer;
+      const std::string piece = std::exchange(m_received, {});
+      lock.unlock();
+      receive(piece);
+      lock.lock();
+    }
+  }
+
+  void cancel() {
+    std::lock_guard lock(m_lock);
+    m_cancelled = true;
+    m_changed.notify_all();
+    if (m_transfer) m_transfer->wakeUp();
+  }
+
+ private:
+  Answer transfer() {
+    const CurlLibrary* const curl =
+        isUsableAddress(m_request.url) && !m_cancelled ? CurlLibrary::get() : nullptr;
+    if (!curl) return {};
+    const Receiver receive = [this](std::string_view bytes) {
+      std::lock_guard lock(m_lock);
+      m_received += bytes;
+      m_changed.notify_all();
+    };
+    Transfer transfer(*curl, m_request, receive);
+    if (!transfer.isReady()) return {};
+    const auto expose = [this](Transfer* current) {
+      std::lock_guard lock(m_lock);
+      m_transfer = current;
+    };
+    expose(&transfer);
+    while (!m_cancelled && transfer.advance()) transfer.wait();
+    expose(nullptr);
+    return transfer.answer();
+  }
+
+  const Request m_request;
+  std::atomic<bool> m_cancelled = false;
+
+  std::mutex m_lock;  // guards what follows
+  std::condition_variable m_changed;
+  std::string m_received;
+  std::optional<Answer> m_answer;
+  Transfer* m_transfer = nullptr;
+};
+
+/// Those whose threads may be inside the library. They must have left it when the process exits, because its
+/// parts are taken down then.
+class HttpTransport::RunningExchanges {
+ public:
+  static RunningExchanges& instance() {
+    static auto& only = *new RunningExchanges;
+    return only;
+  }
+
+  /// Starts a thread for the exchange; false when there is none to be had.
+  bool start(const std::shared_ptr<Exchange>& exchange) {
+    std::lock_guard lock(m_lock);
+    if (m_hasEnded) return false;
+    try {
+      std::thread([this, exchange] {
+        leaveRealTime();
+        blockSignals();
+        exchange->carryOut();
+        std::lock_guard lock(m_lock);
+        m_running.erase(exchange);
+        m_left.notify_all();
+      }).detach();
+    } catch (const std::system_error&) {
+      return false;
+    }
+    m_running.insert(exchange);
+    return true;
+  }
+
+ private:
+  RunningExchanges() {
+    std::atexit([] { instance().end(); });
+  }
+
+  void end() {
+    // The threads have stayed behind in the process from which this one was forked.
+    if (getpid() != m_process) return;
+    std::unique_lock lock(m_lock);
+    m_hasEnded = true;
+    for (const auto& exchange : m_running) exchange->cancel();
+    m_left.wait(lock, [this] { return m_running.empty(); });
+  }
+
+  const pid_t m_process = getpid();
+  std::mutex m_lock;  // guards what follows
+  std::condition_variable m_left;
+  std::set<std::shared_ptr<Exchange>> m_running;
+  bool m_hasEnded = false;
+};
+
 bool HttpTransport::isUsableAddress(const std::string& url) {
   for (const std::string_view scheme : {"http://", "https://"})
     if (startsWith(url, scheme) && url.size() > scheme.size() && url[scheme.size()] != '/') return true;
   return false;
 }
 
-HttpTransport::Answer HttpTransport::run(const Request& request, const Receiver& receive) {
-  if (m_cancelled) return {Answer::Outcome::kCancelled};
-  const CurlLibrary* const curl = isUsableAddress(request.url) ? CurlLibrary::get() : nullptr;
-  if (!curl) return {};
-  blockBrokenPipeSignal();
-  Transfer transfer(*curl, request, receive);
-  if (!transfer.isReady()) return {};
-  const auto expose = [this](Transfer* current) {
-    std::lock_guard lock(m_lock);
-    m_transfer = current;
-  };
-  expose(&transfer);
-  while (!m_cancelled && transfer.advance()) transfer.wait();
-  expose(nullptr);
-  return m_cancelled ? Answer{Answer::Outcome::kCancelled} : transfer.answer();
+HttpTransport::HttpTransport(Request request) : m_exchange(std::make_shared<Exchange>(std::move(request))) {}
+
+HttpTransport::Answer HttpTransport::run(const Receiver& receive) {
+  return RunningExchanges::instance().start(m_exchange) ? m_exchange->wait(receive) : Answer();
 }
 
 void HttpTransport::cancel() {
-  m_cancelled = true;
-  std::lock_guard lock(m_lock);
-  if (m_transfer) m_transfer->wakeUp();
+  m_exchange->cancel();
 }
 
 void HttpTransport::trustCertificates(const std::string& file) {

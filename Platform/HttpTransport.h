@@ -1,16 +1,15 @@
 #pragma once
 
-#include <atomic>
 #include <functional>
-#include <mutex>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
 
 namespace Platform {
 
-/// Carries out one request over http or https. What it needs for that, the system's transfer library, is
-/// loaded by the first `run` of the process; making and destroying an object costs nothing.
+/// Carries out one request over http or https. The system's library for that comes with the first `run` of
+/// the process; making and destroying an object costs nothing.
 class HttpTransport {
  public:
   struct Request {
@@ -37,12 +36,13 @@ class HttpTransport {
   /// Whether `run` can do anything with an address.
   static bool isUsableAddress(const std::string& url);
 
-  /// Waits for the whole answer and hands on its body as it arrives. Other servers that the first one names
-  /// are followed, but never from https to http. Call it once, on a thread made for it: that no longer gets
-  /// the signal of broken pipes, which would end the process.
-  Answer run(const Request& request, const Receiver& receive);
+  explicit HttpTransport(Request request);
 
-  /// Ends a running or a later `run` within milliseconds, whatever the server does. On any thread.
+  /// Waits for the whole answer and hands on its body as it arrives, on the calling thread. Other servers
+  /// that the first one names are followed, but never from https to http. Once for each object.
+  Answer run(const Receiver& receive);
+
+  /// Ends a running or a later `run` at once, whatever the network does. On any thread.
   void cancel();
 
   /// Trusts the certificates in this file in place of the system's, so that tests have servers of their own;
@@ -50,11 +50,10 @@ class HttpTransport {
   static void trustCertificates(const std::string& file);
 
  private:
-  class Transfer;
+  class Exchange;
+  class RunningExchanges;
 
-  std::atomic<bool> m_cancelled = false;
-  std::mutex m_lock;  // guards what follows
-  Transfer* m_transfer = nullptr;
+  const std::shared_ptr<Exchange> m_exchange;
 };
 
 /// What a status code of a server means: "Not Found" for 404.

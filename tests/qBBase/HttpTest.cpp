@@ -6,12 +6,14 @@
 #include <sys/wait.h>
 
 #include <chrono>
+#include <cstdlib>
 #include <cstring>
 #include <functional>
 #include <memory>
 #include <string>
 #include <thread>
 
+#include "Platform/Bundle.h"
 #include "Platform/HttpTransport.h"
 #include "qBBase/Util/Clock.h"
 #include "tests/Support/PrintString.h"
@@ -153,10 +155,24 @@ TEST_F(HttpTest, NeverWaitsForAServer) {
     auto client = std::make_unique<Http>();
     EXPECT_LT(secondsOf([&] { client->Post(url, "x=1", kNoTimeOut); }), kLimit) << url.CStr();
     std::this_thread::sleep_for(std::chrono::milliseconds(200));
-    const double seconds = secondsOf([&] { client.reset(); });
-    EXPECT_LT(seconds, kLimit) << url.CStr();
-    if (getenv("SHOW")) printf("%s: %.3f ms\n", url.CStr(), seconds * 1e3);
+    EXPECT_LT(secondsOf([&] { client.reset(); }), kLimit) << url.CStr();
   }
+}
+
+/// Runs as a program of its own for the next test, and ends with a request under way.
+TEST(HttpProgram, DISABLED_EndsDuringARequest) {
+  (new Http)->Post(getenv("ADDRESS"), "x=1", kNoTimeOut);
+  std::this_thread::sleep_for(std::chrono::milliseconds(atoi(getenv("DELAY"))));
+}
+
+/// The moments in which the library is loaded, reads certificates and connects.
+TEST_F(HttpTest, LetsItsProcessEndAtAnyMoment) {
+  const std::string program =
+      Platform::executablePath() +
+      " --gtest_also_run_disabled_tests --gtest_filter=HttpProgram.* > /dev/null 2>&1";
+  const std::string address = "ADDRESS=https://" + s_server->host() + "/silent";
+  for (int delay = 0; delay <= 40; delay += 4)
+    EXPECT_EQ(std::system((address + " DELAY=" + std::to_string(delay) + " " + program).c_str()), 0) << delay;
 }
 
 TEST_F(HttpTest, TrustsOnlyKnownCertificatesAndStaysSafe) {

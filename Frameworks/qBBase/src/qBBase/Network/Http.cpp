@@ -14,7 +14,10 @@ namespace Network {
 class HttpHelper : public Util::Thread, public Trackable {
  public:
   HttpHelper(Http& client, Platform::HttpTransport::Request request)
-      : Thread("HTTP Helper Thread", 3), m_client(client), m_request(std::move(request)) {}
+      : Thread("HTTP Helper Thread", 3),
+        m_client(client),
+        m_isPost(request.form),
+        m_transport(std::move(request)) {}
   ~HttpHelper() override {
     Cancel();
     Join();
@@ -24,7 +27,7 @@ class HttpHelper : public Util::Thread, public Trackable {
 
  protected:
   void Run() override {
-    const auto answer = m_transport.run(m_request, [this](std::string_view bytes) {
+    const auto answer = m_transport.run([this](std::string_view bytes) {
       Atomic::ScopedLock lock(m_client.m_queryLock);
       m_client.m_response.insert(m_client.m_response.end(), bytes.begin(), bytes.end());
     });
@@ -41,20 +44,19 @@ class HttpHelper : public Util::Thread, public Trackable {
   String errorOf(const Platform::HttpTransport::Answer& answer) const {
     using Outcome = Platform::HttpTransport::Answer::Outcome;
     constexpr int kOK = 200, kTransferDomain = 1;
-    const bool isPost = m_request.form.has_value();
     switch (answer.outcome) {
       case Outcome::kComplete:
         return answer.status == kOK ? String() : String(Platform::httpStatusText(answer.status));
       case Outcome::kFailed:
-        return isPost ? String(answer.errorText)
-                      : String("Internal stream error %1, %2").Arg(kTransferDomain).Arg(answer.error);
+        return m_isPost ? String(answer.errorText)
+                        : String("Internal stream error %1, %2").Arg(kTransferDomain).Arg(answer.error);
       default:
-        return isPost ? "Could not make connection" : "CFReadStreamCreateForHTTPRequest failed.";
+        return m_isPost ? "Could not make connection" : "CFReadStreamCreateForHTTPRequest failed.";
     }
   }
 
   Http& m_client;
-  const Platform::HttpTransport::Request m_request;
+  const bool m_isPost;
   Platform::HttpTransport m_transport;
 };
 
