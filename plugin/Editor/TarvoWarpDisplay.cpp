@@ -28,6 +28,13 @@ void TarvoWarpDisplay::setIndex(unsigned index) {
   getParam()->SetValueAsEdit(m_traits.indexToValue(index));
 }
 
+/// Around the brass frame, on which the mark would be lost.
+Rect TarvoWarpDisplay::getFocusRect() {
+  constexpr int kBrass = 3;
+  const Rect rect = getFrameRect();
+  return {rect.left - kBrass, rect.right + kBrass, rect.top - kBrass, rect.bottom + kBrass};
+}
+
 void TarvoWarpDisplay::draw(DrawContext& context) {
   const unsigned index = m_traits.valueToIndex(getParam()->GetValue());
   if (index < m_pictures.size()) context.drawImage(m_pictures[index], Point{0, 0}, getEffectiveAlpha());

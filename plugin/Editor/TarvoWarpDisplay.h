@@ -30,6 +30,7 @@ class TarvoWarpDisplay : public Window,
   void setIndex(unsigned index);
 
   void draw(DrawContext& context) override;
+  Rect getFocusRect() override;
   bool leftMouseDown(const Point& point, unsigned flags) override;
   bool leftMouseDoubleClick(const Point& point, unsigned flags) override;
   bool keyDown(unsigned key, unsigned flags, bool repeat) override;
