@@ -15,6 +15,7 @@ using Look = ControlBackground::Look;
 using DrawMode = ControlBackground::DrawMode;
 
 constexpr char kStandard[] = "png/ControlBackground/ControlBackground";
+constexpr char kLit[] = "png/ControlBackground/ControlBackgroundHighlight";
 
 class BrackleNinePartImageTest : public testing::Test {
  protected:
@@ -105,7 +106,7 @@ TEST_F(BrackleNinePartImageTest, IsSharpAtScale2) {
 
 TEST_F(BrackleNinePartImageTest, LightsUpWithoutDecodingAgain) {
   addPieces(kStandard, 'a');
-  addPieces(std::string(kStandard) + "Highlight", 'A');
+  addPieces(kLit, 'A');
   auto* const background =
       new ControlBackground(&ui.frame, nullptr, "Background", Look::kHighlight, DrawMode::kDefault);
   background->setRect(0, 0, 9, 9);
@@ -114,7 +115,7 @@ TEST_F(BrackleNinePartImageTest, LightsUpWithoutDecodingAgain) {
   ui.move({4, 4});
   EXPECT_EQ(middle(), 'E');
   addPieces(kStandard, '1');
-  addPieces(std::string(kStandard) + "Highlight", '1');
+  addPieces(kLit, '1');
   background->setPressedLook(true);
   ui.move({13, 11});
   EXPECT_EQ(middle(), 'E');
@@ -126,7 +127,7 @@ TEST_F(BrackleNinePartImageTest, LightsUpWithoutDecodingAgain) {
 
 TEST_F(BrackleNinePartImageTest, PaintsNothingOutsideOfItsParent) {
   addPieces(kStandard, 'a');
-  addPieces(std::string(kStandard) + "Highlight", 'A');
+  addPieces(kLit, 'A');
   auto* const parent = new UI::Window(&ui.frame, nullptr, "Parent");
   parent->setRect(0, 0, 14, 6);
   auto* const background =
