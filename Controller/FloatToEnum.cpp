@@ -16,8 +16,11 @@ unsigned int FloatToEnum::GetValue() const {
   return m_toIndex(m_source->GetValue(), m_source->GetRange());
 }
 
+/// Whoever hears of it may destroy this view of the source, as a host does that closes the editor.
 void FloatToEnum::OnBeginEdit() {
-  m_gesture = std::make_shared<GrabbedParamHandle<float>>(*m_source);
+  const std::weak_ptr<const void> alive = m_lifetime;
+  auto gesture = std::make_shared<GrabbedParamHandle<float>>(*m_source);
+  if (!alive.expired()) m_gesture = std::move(gesture);
 }
 
 void FloatToEnum::OnEndEdit() {

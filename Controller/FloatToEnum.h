@@ -35,6 +35,7 @@ class FloatToEnum : public EnumParam {
   ToFloat m_toFloat;
   NameOf m_nameOf;
   std::shared_ptr<GrabbedParamHandle<float>> m_gesture;
+  std::shared_ptr<const void> m_lifetime = std::make_shared<char>();
 };
 
 }  // namespace Controller

@@ -9,18 +9,19 @@ namespace Controller {
 /// Holds one gesture of the user open on a parameter: from construction until the last shared pointer to the
 /// handle goes. Harmless when the parameter goes first.
 ///
-/// Create it with `std::make_shared`. It opens the gesture even when one is open already, and always closes
-/// it.
+/// Create it with `std::make_shared`. Two controls may hold the same parameter at once: whoever listens hears
+/// of one gesture, from the first hold to the end of the last.
 template <typename T>
 class GrabbedParamHandle : public Trackable, public noncopyable {
  public:
   explicit GrabbedParamHandle(Param<T>& param) : m_param(&param) {
     param.DestroyedSignal.connectMember(this, &GrabbedParamHandle::onParamDestroyed);
     param.editing = true;
-    param.OnBeginEdit();
+    if (param.m_grabs++ == 0) param.OnBeginEdit();
   }
 
   ~GrabbedParamHandle() {
+    if (m_alive && --m_param->m_grabs > 0) return;
     // A listener may destroy the parameter, as that of a close button does.
     if (m_alive) m_param->OnEndEdit();
     if (m_alive) m_param->editing = false;

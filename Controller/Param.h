@@ -10,6 +10,11 @@
 #include "qBBase/Util/noncopyable.h"
 #include "qBBase/Util/value_range.h"
 
+namespace Controller {
+template <typename T>
+class GrabbedParamHandle;
+}
+
 /// Tells listeners that the object is going away. The notice comes when the more derived parts are already
 /// gone: a slot may only take note, never use the object.
 class DestructorObserver {
@@ -53,6 +58,7 @@ class Param : public Object, public noncopyable2, public DestructorObserver {
     }
     Edit edit(this);
     OnBeginEdit();
+    if (!edit.param) return;
     try {
       SetValue(value);
     } catch (...) {
@@ -73,6 +79,8 @@ class Param : public Object, public noncopyable2, public DestructorObserver {
   bool editing = false;
 
  private:
+  friend class GrabbedParamHandle<T>;
+
   /// A running `SetValueAsEdit`. Clears the mark even when a listener throws, as no later edit would reach
   /// the hooks otherwise. `param` turns null when a listener destroys the parameter, as that of a close
   /// button does.
@@ -90,6 +98,8 @@ class Param : public Object, public noncopyable2, public DestructorObserver {
     Edit* outer;
   };
   Edit* m_edit = nullptr;
+  /// How many handles hold a gesture open.
+  unsigned m_grabs = 0;
 };
 
 /// A parameter with a range and a default.

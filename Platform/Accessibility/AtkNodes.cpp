@@ -343,8 +343,10 @@ void initNumber(gpointer type, gpointer) {
   value->get_value_and_text = [](AtkValue* node, gdouble* number, gchar** text) {
     const Asked element(node);
     *number = element ? numberOf(element->accessibilityAttributeValue(kValue)) : 0;
-    // The description only repeats the number, and the bridge never frees a text.
-    if (text) *text = nullptr;
+    if (!text) return;
+    // The caller frees it. Many bridges don't: a few bytes for each question of a reader.
+    const std::string description = element ? element.value<std::string>(kValueDescription) : std::string();
+    *text = description.empty() ? nullptr : g_strdup(description.c_str());
   };
   value->get_range = [](AtkValue* node) {
     const Asked element(node);

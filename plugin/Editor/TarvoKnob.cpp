@@ -5,6 +5,7 @@
 
 #include "Canvas/UI/Basics/KeyCodes.h"
 #include "Canvas/UI/Core/Frame.h"
+#include "Canvas/UI/Core/WindowGuard.h"
 #include "Canvas/UI/Drawing/DrawContext.h"
 #include "Canvas/UI/Drawing/FilmStrip.h"
 #include "plugin/Editor/ControlSteps.h"
@@ -44,9 +45,10 @@ TarvoKnob::TarvoKnob(Frame* frame, Window* parent, const String& name, const Str
   setSize(m_traits.width, m_traits.height);
 }
 
-void TarvoKnob::setValue(unsigned value) {
-  getParam()->SetValueAsEdit(value);
+bool TarvoKnob::setValue(unsigned value) {
+  if (!editParam(value)) return false;
   invalidate();
+  return true;
 }
 
 void TarvoKnob::draw(DrawContext& context) {
@@ -79,16 +81,19 @@ unsigned TarvoKnob::nearestDetent(const Point& point) const {
 
 // Mouse ---------------------------------------------------------------------------------------------------
 
+/// The old holder of the focus or of the mouse ends its gesture, and each end of one reaches the host.
 bool TarvoKnob::leftMouseDown(const Point& point, unsigned) {
   m_wheelRemainder = 0;
+  const WindowGuard self(this);
   getFrame()->setFocus(this);
+  if (!self.isAlive()) return true;
   const bool shift = IsShiftKeyDown();
   if (shift != IsOptionKeyDown()) {
     (shift ? swapRequested : resetRequested)();
     return true;
   }
   getFrame()->setCapture(this);
-  setStep(nearestDetent(point));
+  if (!self.isAlive() || !setStep(nearestDetent(point)) || getFrame()->getCapture() != this) return true;
   m_dragRemainder = 0;
   m_dragPoint = point;
   m_dragStep = getStep();
@@ -104,7 +109,7 @@ bool TarvoKnob::mouseMove(const Point& point, unsigned flags) {
   const float pixels = static_cast<float>(m_dragPoint ? m_dragPoint->y - point.y : 0);
   const int steps = takeWholeSteps(pixels * kStepsPerPixel * speed, m_dragRemainder);
   const unsigned step = stepFrom(m_dragStep.value_or(getStep()), steps, getLastStep());
-  if (m_dragStep != checked_value<unsigned>(step)) setStep(step);
+  if (m_dragStep != checked_value<unsigned>(step) && !setStep(step)) return true;
   showTip(true, point, false);
   m_dragPoint = point;
   m_dragStep = getStep();
@@ -116,16 +121,18 @@ bool TarvoKnob::leftMouseUp(const Point& point, unsigned) {
   if (getFrame()->getCapture() != this) return false;
   getFrame()->releaseCapture();
   showTip(false, point, false);
-  releaseParam();
   m_dragPoint.reset();
   m_dragStep.reset();
   m_dragRemainder = 0;
+  releaseParam();
   return true;
 }
 
 bool TarvoKnob::leftMouseDoubleClick(const Point&, unsigned) {
   m_wheelRemainder = 0;
+  const WindowGuard self(this);
   getFrame()->setFocus(this);
+  if (!self.isAlive()) return true;
   (IsShiftKeyDown() && !IsOptionKeyDown() ? swapRequested : resetRequested)();
   return true;
 }
@@ -140,23 +147,23 @@ bool TarvoKnob::mouseWheel(const Point&, int delta, unsigned flags) {
     m_wheelRemainder = 0;
   }
   const unsigned step = stepFrom(getStep(), steps, getLastStep());
-  if (step != getStep()) setStep(step);
-  showTipAtOffset();
+  if (step == getStep() || setStep(step)) showTipAtOffset();
   return true;
 }
 
 // Keys ----------------------------------------------------------------------------------------------------
 
 bool TarvoKnob::keyDown(unsigned key, unsigned flags, bool) {
+  unsigned value = 0;
   if (key == kKeyEnd || key == kKeyHome) {
     const value_range<unsigned> range = getParam()->GetRange();
-    setValue(key == kKeyEnd ? range.min : range.max);
+    value = key == kKeyEnd ? range.min : range.max;
   } else if (const checked_value<int> steps = stepsOfKey(key, flags & kShiftFlag, flags & kCommandFlag)) {
-    setStep(stepFrom(getStep(), *steps, getLastStep()));
+    value = m_traits.stepToValue(stepFrom(getStep(), *steps, getLastStep()));
   } else {
     return false;
   }
-  showTipAtOffset();
+  if (setValue(value)) showTipAtOffset();
   return true;
 }
 

@@ -54,8 +54,9 @@ class TarvoKnob : public Window, public ParamView<unsigned int>, public TarvoKey
  private:
   unsigned getStep() const { return m_traits.valueToStep(getParamConst()->GetValue()); }
   unsigned getLastStep() const { return m_traits.valueToStep(getParamConst()->GetRange().max); }
-  void setStep(unsigned step) { setValue(m_traits.stepToValue(step)); }
-  void setValue(unsigned value);
+  /// False when the host has closed the editor at that.
+  bool setStep(unsigned step) { return setValue(m_traits.stepToValue(step)); }
+  bool setValue(unsigned value);
   unsigned nearestDetent(const Point& point) const;
   void showTip(bool show, const Point& point, bool anchorLeft);
   void showTipAtOffset() { showTip(true, m_traits.tipOffset, m_traits.tipAnchorLeft); }

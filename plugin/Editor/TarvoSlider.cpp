@@ -89,9 +89,9 @@ void TarvoSlider::setValueFromPosition(unsigned position) {
   setValue(ValueMapping::PositionToValueLinear(position, getPositionRange(), getValueRange()));
 }
 
-void TarvoSlider::setValue(double value) {
+bool TarvoSlider::setValue(double value) {
   const value_range<float> range = getValueRange();
-  getParam()->SetValueAsEdit(std::clamp(static_cast<float>(value), range.min, range.max));
+  return editParam(std::clamp(static_cast<float>(value), range.min, range.max));
 }
 
 String TarvoSlider::getValueText() const {
@@ -134,17 +134,20 @@ void TarvoSlider::showTip(bool show, const Point& point, bool anchorLeft) {
 
 // Mouse ---------------------------------------------------------------------------------------------------
 
+/// The old holder of the focus or of the mouse ends its gesture, and each end of one reaches the host.
 bool TarvoSlider::leftMouseDown(const Point& point, unsigned flags) {
+  const WindowGuard self(this);
   getFrame()->setFocus(this);
+  if (!self.isAlive()) return true;
   const bool shift = IsShiftKeyDown();
   if (shift != IsOptionKeyDown()) {
     (shift ? swapRequested : resetRequested)();
     return true;
   }
-  const WindowGuard self(this);
   getFrame()->setCapture(this);
-  const bool handled = Slider::leftMouseDown(point, flags);
   if (!self.isAlive()) return true;
+  const bool handled = Slider::leftMouseDown(point, flags);
+  if (!self.isAlive() || getFrame()->getCapture() != this) return true;
   showTip(true, point, false);
   rememberRequested();
   grabParam();
@@ -162,12 +165,13 @@ bool TarvoSlider::mouseMove(const Point& point, unsigned flags) {
 bool TarvoSlider::leftMouseUp(const Point& point, unsigned flags) {
   if (getFrame()->getCapture() != this) return false;
   showTip(false, point, false);
-  releaseParam();
-  return Slider::leftMouseUp(point, flags);
+  return !releaseParam() || Slider::leftMouseUp(point, flags);
 }
 
 bool TarvoSlider::leftMouseDoubleClick(const Point&, unsigned) {
+  const WindowGuard self(this);
   getFrame()->setFocus(this);
+  if (!self.isAlive()) return true;
   (IsShiftKeyDown() && !IsOptionKeyDown() ? swapRequested : resetRequested)();
   return true;
 }
@@ -176,8 +180,8 @@ bool TarvoSlider::leftMouseDoubleClick(const Point&, unsigned) {
 bool TarvoSlider::mouseWheel(const Point&, int delta, unsigned flags) {
   constexpr float kNotch = 120.0f;
   const float speed = flags & kCommandFlag ? 0.1f : flags & kShiftFlag ? 10.0f : 1.0f;
-  setValue(getValue() + static_cast<float>(delta) / kNotch * speed);
-  showTip(true, m_traits.tipOffset, m_traits.tipAnchorLeft);
+  if (setValue(getValue() + static_cast<float>(delta) / kNotch * speed))
+    showTip(true, m_traits.tipOffset, m_traits.tipAnchorLeft);
   return true;
 }
 
@@ -186,13 +190,12 @@ bool TarvoSlider::mouseWheel(const Point&, int delta, unsigned flags) {
 /// Each magnitude is ten times the one before; without one the value goes to the end of its range.
 void TarvoSlider::onKeyStep(bool increase, const checked_value<unsigned>& magnitude) {
   const value_range<float> range = getValueRange();
+  double target = increase ? range.max : range.min;
   if (magnitude) {
     const double step = std::pow(10.0, static_cast<int>(*magnitude) - static_cast<int>(m_decimals));
-    setValue(getValue() + (increase ? step : -step));
-  } else {
-    setValue(increase ? range.max : range.min);
+    target = getValue() + (increase ? step : -step);
   }
-  showTip(true, m_traits.tipOffset, m_traits.tipAnchorLeft);
+  if (setValue(target)) showTip(true, m_traits.tipOffset, m_traits.tipAnchorLeft);
 }
 
 }  // namespace UI

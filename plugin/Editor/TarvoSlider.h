@@ -48,13 +48,16 @@ class TarvoSlider : public Slider, public ParamView<float>, public TarvoKeyContr
   /// The middle of the handle when it stands for this value.
   Point getPointForValue(float value) override;
   float getValue() override { return getParam()->GetValue(); }
+  SpokenValue getSpokenValue() override { return {getValue(), getValueRange(), getValueText()}; }
+  void setSpokenValue(float value) override { setValue(value); }
   void getTrackInsets(int& start, int& end) override;
   unsigned positionFromPoint(const Point& point, bool clamp) override;
   void paramValueChanged(float value) override { setPositionFromValue(value); }
 
  private:
   void init();
-  void setValue(double value);
+  /// False when the host has closed the editor at that.
+  bool setValue(double value);
   unsigned positionOf(float value) const;
   void onKeyStep(bool increase, const checked_value<unsigned>& magnitude);
   void showTip(bool show, const Point& point, bool anchorLeft);

@@ -2,6 +2,7 @@
 
 #include "Canvas/UI/Basics/KeyCodes.h"
 #include "Canvas/UI/Core/Frame.h"
+#include "Canvas/UI/Core/WindowGuard.h"
 #include "Canvas/UI/Drawing/Image.h"
 #include "qBBase/Util/ScopedValue.h"
 
@@ -25,7 +26,7 @@ void TarvoSwitch::init() {
 }
 
 void TarvoSwitch::onPressedChanged() {
-  if (!m_following) getParam()->SetValueAsEdit(isPressed());
+  if (!m_following) editParam(isPressed());
 }
 
 void TarvoSwitch::paramValueChanged(bool value) {
@@ -39,7 +40,9 @@ void TarvoSwitch::setOn(bool on) {
 }
 
 bool TarvoSwitch::leftMouseDown(const Point& point, unsigned flags) {
+  const WindowGuard self(this);
   getFrame()->setFocus(this);
+  if (!self.isAlive()) return true;
   if (IsOptionKeyDown() && !IsShiftKeyDown()) {
     resetRequested();
     return true;
@@ -48,8 +51,9 @@ bool TarvoSwitch::leftMouseDown(const Point& point, unsigned flags) {
 }
 
 bool TarvoSwitch::leftMouseDoubleClick(const Point&, unsigned) {
+  const WindowGuard self(this);
   getFrame()->setFocus(this);
-  resetRequested();
+  if (self.isAlive()) resetRequested();
   return true;
 }
 

@@ -4,6 +4,7 @@
 
 #include "Canvas/UI/Basics/KeyCodes.h"
 #include "Canvas/UI/Core/Frame.h"
+#include "Canvas/UI/Core/WindowGuard.h"
 #include "Canvas/UI/Drawing/DrawContext.h"
 #include "Canvas/UI/Drawing/Image.h"
 #include "plugin/Editor/ControlSteps.h"
@@ -25,7 +26,7 @@ TarvoWarpDisplay::TarvoWarpDisplay(Frame* frame, Window* parent, const String& n
 }
 
 void TarvoWarpDisplay::setIndex(unsigned index) {
-  getParam()->SetValueAsEdit(m_traits.indexToValue(index));
+  editParam(m_traits.indexToValue(index));
 }
 
 /// Around the brass frame, on which the mark would be lost.
@@ -41,22 +42,23 @@ void TarvoWarpDisplay::draw(DrawContext& context) {
 }
 
 bool TarvoWarpDisplay::leftMouseDown(const Point&, unsigned) {
+  const WindowGuard self(this);
   getFrame()->setFocus(this);
-  if (IsOptionKeyDown() && !IsShiftKeyDown()) resetRequested();
+  if (self.isAlive() && IsOptionKeyDown() && !IsShiftKeyDown()) resetRequested();
   return true;
 }
 
 bool TarvoWarpDisplay::leftMouseDoubleClick(const Point&, unsigned) {
+  const WindowGuard self(this);
   getFrame()->setFocus(this);
-  resetRequested();
+  if (self.isAlive()) resetRequested();
   return true;
 }
 
 bool TarvoWarpDisplay::keyDown(unsigned key, unsigned, bool) {
   const value_range<unsigned> range = getParam()->GetRange();
   if (key == kKeyEnd || key == kKeyHome) {
-    getParam()->SetValueAsEdit(key == kKeyEnd ? range.min : range.max);
-    invalidate();
+    if (editParam(key == kKeyEnd ? range.min : range.max)) invalidate();
     return true;
   }
   const checked_value<int> steps = stepsOfKey(key, IsShiftKeyDown(), IsCommandKeyDown());

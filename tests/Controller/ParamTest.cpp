@@ -117,6 +117,19 @@ TEST(Param, WritesAValueAsOneGesture) {
   EXPECT_FALSE(param.editing);
 }
 
+TEST(Param, IsOneGestureForAllWhoHoldIt) {
+  std::string log;
+  LoggingParam param(log);
+  auto knob = std::make_shared<Controller::GrabbedParamHandle<float>>(param);
+  auto field = std::make_shared<Controller::GrabbedParamHandle<float>>(param);
+  knob.reset();
+  param.SetValueAsEdit(1);
+  field.reset();
+  EXPECT_EQ(log, "begin* set* end* ");
+  param.SetValueAsEdit(2);
+  EXPECT_EQ(log, "begin* set* end* begin* set* end* ");
+}
+
 TEST(Param, GestureSurvivesWhatListenersDo) {
   std::string log;
   auto param = std::make_unique<LoggingParam>(log);

@@ -1,6 +1,5 @@
 #include "Canvas/UI/Accessibility/Accessibility.h"
 
-#include <algorithm>
 #include <charconv>
 #include <cmath>
 
@@ -33,14 +32,6 @@ namespace {
 String without(const String& text, const char* suffix) {
   const String end(suffix);
   return text.EndsWith(end, false) ? text.Left(text.Length() - end.Length()) : text;
-}
-
-void moveSlider(Slider& slider, double position) {
-  const double highest = slider.getPositionCount();
-  const auto target = static_cast<unsigned>(std::clamp(position, 0.0, highest));
-  const WindowGuard guard(&slider);
-  slider.setPosition(target);
-  if (guard.isAlive()) slider.positionMovedByUser(target);
 }
 
 String numberText(double value) {
@@ -120,7 +111,8 @@ void setAccessibilityValue(Window* window, const String& value) {
     const checked_value<float> number = value.ToFloat();
     if (number && std::isfinite(*number)) group->setValue(*number);
   } else if (auto* const slider = dynamic_cast<Slider*>(window)) {
-    if (const checked_value<int> position = value.ToInt()) moveSlider(*slider, *position);
+    const checked_value<float> number = value.ToFloat();
+    if (number && std::isfinite(*number)) slider->setSpokenValue(*number);
   } else if (auto* const comboBox = dynamic_cast<ComboBox*>(window)) {
     comboBox->selectItemByText(value);
   } else if (auto* const checkBox = dynamic_cast<CheckBox*>(window)) {
@@ -132,7 +124,7 @@ void setAccessibilityValue(Window* window, const String& value) {
 void setAccessibilityValue(Window* window, double value) {
   if (!std::isfinite(value)) return;
   if (auto* const slider = dynamic_cast<Slider*>(window))
-    moveSlider(*slider, std::round(value));
+    slider->setSpokenValue(static_cast<float>(value));
   else
     setAccessibilityValue(window, numberText(value));
 }

@@ -13,6 +13,7 @@
 #include "Canvas/UI/Core/ParamView.h"
 #include "Canvas/UI/Core/Window.h"
 #include "Canvas/UI/Widgets/Buttons/CheckBox.h"
+#include "Canvas/UI/Widgets/Buttons/OnOffButton.h"
 #include "Canvas/UI/Widgets/Buttons/RadioButton.h"
 #include "Canvas/UI/Widgets/Buttons/Tab.h"
 #include "Canvas/UI/Widgets/Containers/WindowStack.h"
@@ -64,6 +65,7 @@ constexpr WindowKind kKinds[] = {
     kind<Edit>(make<QBAccessibleEdit>),
     kind<CheckBox>(make<QBAccessibleCheckBox>),
     kind<RadioButton>(make<QBAccessibleRadioButton>),
+    kind<OnOffButton>(make<QBAccessibleOnOffButton>),
     kind<Button>(makeButton),
     kind<Knob>(make<QBAccessibleKnob>),
     kind<SliderGroupBase>(make<QBAccessibleSliderGroup>),

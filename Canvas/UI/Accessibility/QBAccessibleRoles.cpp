@@ -10,6 +10,7 @@
 #include "Canvas/UI/Core/Frame.h"
 #include "Canvas/UI/Core/WindowGuard.h"
 #include "Canvas/UI/Widgets/Buttons/CheckBox.h"
+#include "Canvas/UI/Widgets/Buttons/OnOffButton.h"
 #include "Canvas/UI/Widgets/Buttons/RadioButton.h"
 #include "Canvas/UI/Widgets/Buttons/Tab.h"
 #include "Canvas/UI/Widgets/Lists/ComboBox.h"
@@ -277,6 +278,11 @@ AccessibleValue QBAccessibleToggleButton::accessibilityAttributeValue(std::strin
   return QBAccessibleButton::accessibilityAttributeValue(attribute);
 }
 
+AccessibleValue QBAccessibleOnOffButton::accessibilityAttributeValue(std::string_view attribute) {
+  if (attribute == kValue) return uiwindow() && widget<OnOffButton>(*this)->isOn() ? 1 : 0;
+  return QBAccessibleToggleButton::accessibilityAttributeValue(attribute);
+}
+
 Names QBAccessibleCheckBox::accessibilityAttributeNames() {
   return with(QBAccessibleButton::accessibilityAttributeNames(), {kValue});
 }
@@ -380,13 +386,13 @@ AccessibleValue QBAccessibleSlider::accessibilityAttributeValue(std::string_view
   if (attribute == kRole) return utf8(kSliderRole);
   if (attribute == kRoleDescription) return roleDescription(kSliderRole);
   if (auto* const slider = widget<Slider>(*this)) {
-    const auto position = static_cast<float>(slider->getPosition());
     if (attribute == kOrientation)
       return utf8(slider->getOrientation() == kVertical ? kVerticalOrientation : kHorizontalOrientation);
-    if (attribute == kMinValue) return 0.0f;
-    if (attribute == kMaxValue) return static_cast<float>(slider->getPositionCount());
-    if (attribute == kValue) return position;
-    if (attribute == kValueDescription) return numberText(position);
+    const Slider::SpokenValue spoken = slider->getSpokenValue();
+    if (attribute == kMinValue) return spoken.range.min;
+    if (attribute == kMaxValue) return spoken.range.max;
+    if (attribute == kValue) return spoken.value;
+    if (attribute == kValueDescription) return utf8(spoken.text);
   }
   return QBAccessibleNode::accessibilityAttributeValue(attribute);
 }
@@ -396,8 +402,8 @@ Names QBAccessibleSlider::accessibilityActionNames() {
 }
 
 void QBAccessibleSlider::performAction(std::string_view action) {
-  const double position = widget<Slider>(*this)->getPosition();
-  setAccessibilityValue(uiwindow(), action == kIncrement ? position + 1 : position - 1);
+  const double value = widget<Slider>(*this)->getSpokenValue().value;
+  setAccessibilityValue(uiwindow(), action == kIncrement ? value + 1 : value - 1);
 }
 
 AccessibleValue QBAccessibleSliderGroup::accessibilityAttributeValue(std::string_view attribute) {

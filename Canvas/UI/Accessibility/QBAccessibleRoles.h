@@ -119,6 +119,14 @@ class QBAccessibleToggleButton : public QBAccessibleButton {
   Platform::AccessibleValue accessibilityAttributeValue(std::string_view attribute) override;
 };
 
+/// A switch that doesn't stay pressed, but is on or off.
+class QBAccessibleOnOffButton : public QBAccessibleToggleButton {
+ public:
+  using QBAccessibleToggleButton::QBAccessibleToggleButton;
+
+  Platform::AccessibleValue accessibilityAttributeValue(std::string_view attribute) override;
+};
+
 class QBAccessibleCheckBox : public QBAccessibleButton {
  public:
   using QBAccessibleButton::QBAccessibleButton;
@@ -168,7 +176,7 @@ class QBAccessibleComboBox : public QBAccessibleNode {
 
 // Value controls ------------------------------------------------------------------------------------------
 
-/// Its values are positions.
+/// Its values are what the slider says of itself: positions, or what they stand for.
 class QBAccessibleSlider : public QBAccessibleNode {
  public:
   QBAccessibleSlider(Window* window, const std::shared_ptr<Platform::AccessibleElement>& parent);

@@ -22,8 +22,11 @@ class Window;
 /// nothing else is bound. `T` is float, bool or unsigned int.
 ///
 /// A parameter is handed over, or found by the key path in the widget's property "Controller Key Path", which
-/// layout files may set. The widget writes by `getParam()->SetValue` and hears of every change, its own
-/// included, by `paramValueChanged`. An outside parameter must outlive the binding. Main thread only.
+/// layout files may set. The widget writes by `editParam` and hears of every change, its own included, by
+/// `paramValueChanged`. An outside parameter must outlive the binding. Main thread only.
+///
+/// The host hears of every edit, and some hosts close the editor at that. What tells it answers false when the
+/// widget is gone; the caller then touches nothing more of it.
 template <typename T>
 class ParamView : public noncopyable {
  public:
@@ -54,9 +57,11 @@ class ParamView : public noncopyable {
   virtual void paramValueChanged(T value) { static_cast<void>(value); }
 
   void updateFromParam();
+  /// Writes a value that the user chose: a gesture of its own, or a part of the open one.
+  bool editParam(T value);
   /// Opens a gesture of the user on the parameter, for as long as a drag lasts.
-  void grabParam();
-  void releaseParam();
+  bool grabParam();
+  bool releaseParam();
   bool isParamGrabbed() const { return m_grab != nullptr; }
 
  protected:

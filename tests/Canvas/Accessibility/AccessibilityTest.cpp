@@ -219,12 +219,12 @@ TEST_F(AccessibilityTest, ValuesThatAreWrittenArriveAsFromTheUser) {
   const struct {
     const char* text;
     unsigned position;
-  } cases[] = {{"50", 50}, {"99999", highest}, {"-3", 0}, {"7.5", 0}, {"nan", 0}, {"", 0}};
+  } cases[] = {{"50", 50}, {"99999", highest}, {"-3", 0}, {"7.5", 8}, {"nan", 8}, {"", 8}};
   for (const auto& write : cases) {
     nodeOf(slider)->accessibilitySetValue(std::string(write.text), kValue);
     EXPECT_EQ(slider->getPosition(), write.position) << write.text;
   }
-  EXPECT_THAT(moves, ElementsAre(50, highest, 0, 0)) << "an empty text is the number 0";
+  EXPECT_THAT(moves, ElementsAre(50, highest, 0, 8));
   nodeOf(slider)->accessibilitySetValue(41.6f, kValue);
   EXPECT_EQ(slider->getPosition(), 42u);
   nodeOf(slider)->accessibilitySetValue(std::numeric_limits<float>::infinity(), kValue);

@@ -99,7 +99,13 @@ TEST_F(SliderTest, PressesJumpOrGrab) {
   ui.move(at(54), UI::kButtonFlag | UI::kCommandFlag);
   ui.move(at(57), UI::kButtonFlag | UI::kCommandFlag);
   EXPECT_THAT(take(), ElementsAre("fine 40 0", "fine 40 3"));
-  ui.release(at(57));
+  // The mouse is ahead of the slider then, which goes on from where it stands.
+  ui.move(at(57), UI::kButtonFlag);
+  EXPECT_THAT(take(), IsEmpty());
+  ui.move(at(59), UI::kButtonFlag);
+  ui.move(at(60), UI::kButtonFlag | UI::kCommandFlag);
+  EXPECT_THAT(take(), ElementsAre("to 42", "fine 42 1"));
+  ui.release(at(60));
   take();
 
   ui.desktop.optionKey = true;

@@ -151,6 +151,11 @@ std::vector<std::string> linesOf(const std::string& text, const std::string& wor
   return lines;
 }
 
+/// The bridge doesn't free the texts of values that it has asked for.
+extern "C" const char* __lsan_default_suppressions() {
+  return "leak:initNumber\nleak:libatk-bridge\n";
+}
+
 /// The bridge starts once in a process, so this is all one test.
 TEST(ScreenReader, ReadsAndOperatesTheEditor) {
   PrivateSession session;
@@ -185,18 +190,20 @@ TEST(ScreenReader, ReadsAndOperatesTheEditor) {
   EXPECT_THAT(
       linesOf(said, "element"),
       ElementsAre("application | " + std::string(program_invocation_short_name), "frame | Tarvo",
-                  "slider | Mechanical Noise | 0 of 0 to 98", "slider | Wear | 0 of 0 to 98",
-                  "slider | Electrical Noise | 0 of 0 to 98", "slider | Dust | 0 of 0 to 98",
-                  "slider | Scratch | 0 of 0 to 98", "slider | Warp Depth | 0 of 0 to 98",
-                  "slider | Input Gain | 59 of 0 to 98", "slider | Output Gain | 59 of 0 to 98",
-                  "check box | Stereo Switch | off", "check box | Bypass Switch | off",
-                  "toggle button | Warp Model Button 0 | on", "toggle button | Warp Model Button 1 | off",
-                  "toggle button | Warp Model Button 2 | off", "toggle button | Warp Model Button 3 | off",
-                  "push button | SpinDown", "push button | SpinDown Indicator", "entry | Title | old",
+                  "slider | Mechanical Noise | -Inf dB: -30 of -30 to 20",
+                  "slider | Wear | 0 %: 0 of 0 to 100",
+                  "slider | Electrical Noise | -Inf dB: -30 of -30 to 20",
+                  "slider | Dust | -Inf dB: -30 of -30 to 20", "slider | Scratch | -Inf dB: -60 of -60 to 40",
+                  "slider | Warp Depth | 0 %: 0 of 0 to 100", "slider | Input Gain | 0.0 dB: 0 of -30 to 20",
+                  "slider | Output Gain | 0.0 dB: 0 of -30 to 20", "check box | Stereo Switch | off",
+                  "check box | Bypass Switch | off", "toggle button | Warp Model Button 0 | on",
+                  "toggle button | Warp Model Button 1 | off", "toggle button | Warp Model Button 2 | off",
+                  "toggle button | Warp Model Button 3 | off", "check box | SpinDown | off",
+                  "check box | SpinDown Indicator | off", "entry | Title | old",
                   "combo box | Colour | No selection", /* and its list: */ "frame | Colour ComboBox Popup",
                   "panel | Popup Scroll View", "list item | Shellac", "list item | Vinyl"))
       << said;
-  EXPECT_THAT(linesOf(said, "set"), ElementsAre("slider | Dust | 40 of 0 to 98"));
+  EXPECT_THAT(linesOf(said, "set"), ElementsAre("slider | Dust | -7.5 dB: -7.5 of -30 to 20"));
   EXPECT_THAT(linesOf(said, "pressed"), ElementsAre("check box | Stereo Switch | on"));
   EXPECT_THAT(linesOf(said, "typed"), ElementsAre("entry | Title | Grüße"));
   EXPECT_THAT(linesOf(said, "chosen"), ElementsAre("combo box | Colour | Vinyl"));
@@ -205,9 +212,9 @@ TEST(ScreenReader, ReadsAndOperatesTheEditor) {
   // One gesture each: begin, value, end.
   ASSERT_GE(notices.size(), 6u);
   notices.resize(6);
-  EXPECT_THAT(notices, ElementsAre("automation 0 5 -30", "automation 1 5 -9.59184", "automation 2 5 -9.59184",
+  EXPECT_THAT(notices, ElementsAre("automation 0 5 -30", "automation 1 5 -7.5", "automation 2 5 -7.5",
                                    "automation 0 10 0", "automation 1 10 1", "automation 2 10 1"));
-  EXPECT_THAT(linesOf(said, "next"), ElementsAre("slider | Dust | 0 of 0 to 98")) << said;
+  EXPECT_THAT(linesOf(said, "next"), ElementsAre("slider | Dust | -Inf dB: -30 of -30 to 20")) << said;
 
   // The desktop's session ends before the program does.
   session.end();

@@ -8,7 +8,7 @@ import sys
 import time
 
 import pyatspi
-from gi.repository import GLib
+from gi.repository import Atspi, GLib
 
 PATIENCE = 60  # seconds; only reached when something is broken
 
@@ -44,7 +44,8 @@ def describe(element):
     state = element.getState()
     words = [element.getRoleName(), element.name]
     if number:
-        words.append(f"{number.currentValue:g} of {number.minimumValue:g} to {number.maximumValue:g}")
+        words.append(f"{Atspi.Value.get_text(element)}: {number.currentValue:g} of "
+                     f"{number.minimumValue:g} to {number.maximumValue:g}")
     text = interface(element, lambda e: e.queryText())
     if text:
         words.append(text.getText(0, -1))
@@ -65,7 +66,7 @@ controls = {}
 read(program, controls)
 
 # One gesture, and one click.
-controls["Dust"].queryValue().currentValue = 40
+controls["Dust"].queryValue().currentValue = -7.5
 say("set", *describe(controls["Dust"]))
 controls["Stereo Switch"].queryAction().doAction(0)
 say("pressed", *describe(controls["Stereo Switch"]))

@@ -2,9 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "Canvas/UI/Basics/KeyCodes.h"
 #include "TestEditor.h"
 #include "plugin/Editor/DSPFrame.h"
+#include "plugin/Editor/FaceplateControls.h"
 
 namespace {
 
@@ -44,6 +47,68 @@ TEST(Hosting, TheWindowOutlivesAnotherSampleRate) {
   EXPECT_EQ(editor.frame().getOrigin(), (UI::Point{7, 9}));
   EXPECT_EQ(editor.get("Wear"), 60);
   EXPECT_TRUE(TestEditor::difference(*before, *editor.picture()).isEmpty());
+}
+
+/// Some hosts close the editor as soon as they hear of a new value. Every control is used in every way, and
+/// the editor closed at the first notice of that, then at the second and so on. The address sanitizer sees
+/// whoever goes on afterwards.
+TEST(Hosting, TheEditorMayBeClosedInEveryNotice) {
+  TestEditor editor;
+  UI::Window* control = nullptr;
+  UI::Point at;
+  const auto press = [&] { editor.press(at); };
+  const auto pressWith = [&](bool option, unsigned modifiers) {
+    editor.desktop.optionKey = option;
+    editor.desktop.modifiers = modifiers;
+    editor.press(at);
+    editor.desktop.optionKey = false;
+    editor.desktop.modifiers = 0;
+  };
+  const auto pressAgain = [&] { editor.mouse(UI::kLeftMouseDoubleClick, at); };
+  const auto release = [&] { editor.release(at); };
+  const auto dragBy = [&](int distance) { editor.drag({at.x, at.y + distance}); };
+  const auto turnWheel = [&](int notches) { editor.wheel(at, notches); };
+  const auto pressBeside = [&] { editor.press({at.x < 300 ? 464 : 201, 250}); };
+  std::vector<std::vector<std::function<void()>>> gestures{
+      {press, [&] { dragBy(-30); }, [&] { turnWheel(1); }, [&] { dragBy(30); }, release},
+      {press, [&] { dragBy(40); }, [&] { control->setEnabled(false); }, [&] { control->setEnabled(true); }},
+      {press, [&] { control->hide(); }, [&] { control->show(); }},
+      {press, [&] { editor.frame().releaseCapture(); }, pressBeside, release},
+      {[&] { pressWith(true, 0); }, release},
+      {[&] { pressWith(false, UI::kShiftFlag); }, release},
+      {pressAgain, release},
+      {[&] { turnWheel(1); }, [&] { turnWheel(-2); }},
+  };
+  for (const unsigned key : {UI::kKeyHome, UI::kKeyEnd, UI::kKeyPageUp, UI::kKeyDown, UI::kKeyEnter})
+    gestures.push_back({[&] { editor.frame().setFocus(control); },
+                        [&, key] { editor.frame().keyEvent(UI::kKeyPress, key, 0, 0, false); },
+                        [&, key] { editor.frame().keyEvent(UI::kKeyRelease, key, 0, 0, false); }});
+
+  unsigned closings = 0;
+  for (const UI::FaceplateControl& kind : UI::kFaceplateControls) {
+    for (size_t gesture = 0; gesture < gestures.size(); ++gesture) {
+      SCOPED_TRACE(std::string(kind.name) + ", gesture " + std::to_string(gesture));
+      bool closed = true;
+      for (int lastNotice = 1; closed; ++lastNotice) {
+        if (!editor.hostWindow && !editor.open()) FAIL();
+        control = editor.find(kind.name);
+        const UI::Rect& rect = control->getRect();
+        at = {rect.left + rect.width() / 2, rect.top + rect.height() / 2};
+        int notices = 0;
+        closed = false;
+        editor.instance.onNotice = [&] {
+          if (++notices != lastNotice) return;
+          editor.close();
+          closed = true;
+        };
+        for (const std::function<void()>& step : gestures[gesture])
+          if (!closed) step();
+        editor.instance.onNotice = nullptr;
+        closings += closed;
+      }
+    }
+  }
+  EXPECT_GT(closings, 500u) << "the controls told the host too little";
 }
 
 /// Some hosts catch the input themselves and hand it on.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cmath>
 #include <cstdlib>
 
 #include "Canvas/UI/Basics/KeyCodes.h"
@@ -122,6 +123,20 @@ void Slider::moveToPoint(const Point& point, bool snap) {
   const WindowGuard self(this);
   setPosition(target);
   if (self.isAlive() && target != old) positionMovedByUser(m_position);
+}
+
+Slider::SpokenValue Slider::getSpokenValue() {
+  return {static_cast<float>(m_position),
+          {0, static_cast<float>(getPositionCount())},
+          String::Number(m_position)};
+}
+
+void Slider::setSpokenValue(float value) {
+  const auto highest = static_cast<float>(getPositionCount());
+  const auto target = static_cast<unsigned>(std::clamp(std::round(value), 0.0f, highest));
+  const WindowGuard self(this);
+  setPosition(target);
+  if (self.isAlive()) positionMovedByUser(target);
 }
 
 // Readout -------------------------------------------------------------------------------------------------

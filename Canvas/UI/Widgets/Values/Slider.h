@@ -5,6 +5,7 @@
 #include "Canvas/UI/Core/Orientation.h"
 #include "Canvas/UI/Core/Window.h"
 #include "Canvas/UI/Widgets/Containers/OwnedWindow.h"
+#include "qBBase/Util/value_range.h"
 
 namespace UI {
 
@@ -19,6 +20,13 @@ class Text;
 /// slider.
 class Slider : public Window {
  public:
+  /// What the handle stands for, as screen readers tell it.
+  struct SpokenValue {
+    float value;
+    value_range<float> range;
+    String text;
+  };
+
   enum PressState : uint32_t {
     kIdle,
     kDragging,
@@ -129,6 +137,10 @@ class Slider : public Window {
 
   virtual Point getPointForValue(float /*value*/) { return {0, 0}; }
   virtual float getValue() { return 0.0f; }
+  /// The position, for looks that know nothing of values.
+  virtual SpokenValue getSpokenValue();
+  /// As the user would.
+  virtual void setSpokenValue(float value);
   virtual bool getIgnoreShiftClick() { return m_ignoreShiftClick; }
   virtual void setIgnoreShiftClick(bool ignore) { m_ignoreShiftClick = ignore; }
   virtual void computeTrackLength();
@@ -217,6 +229,8 @@ class Slider : public Window {
   unsigned m_positionCount = 1;
   /// The position that fine dragging starts from.
   checked_value<unsigned> m_dragAnchor;
+  /// During a fine drag: the mouse's position of the last move.
+  checked_value<int> m_finePoint;
   unsigned m_thumbLength = 15;
   std::vector<unsigned> m_ignoredKeys;
   checked_value<String> m_editText;

@@ -111,12 +111,16 @@ bool Slider::mouseMove(const Point& point, unsigned flags) {
     return true;
   }
   if (m_pressState != kDragging) return true;
-  const int grab = *m_grabOffset;
   if ((flags & kCommandFlag) && snapPositions.empty()) {
-    const unsigned anchor = *m_dragAnchor;
-    fineDragged(anchor, static_cast<int>(positionFromPoint(point, false)) - grab - static_cast<int>(anchor));
+    const int anchor = static_cast<int>(*m_dragAnchor);
+    m_finePoint = static_cast<int>(positionFromPoint(point, false));
+    fineDragged(*m_dragAnchor, *m_finePoint - *m_grabOffset - anchor);
     return true;
   }
+  // The mouse has gone farther than the slider. It takes hold of it again where both are now.
+  if (m_finePoint) m_grabOffset = *m_finePoint - static_cast<int>(m_position);
+  m_finePoint.reset();
+  const int grab = *m_grabOffset;
   const WindowGuard self(this);
   moveToPoint(m_orientation == kHorizontal ? Point{point.x - grab, point.y} : Point{point.x, point.y + grab});
   if (self.isAlive()) m_dragAnchor = m_position;
@@ -127,6 +131,7 @@ void Slider::stopPress() {
   getFrame()->releaseCapture();
   m_grabOffset.reset();
   m_dragAnchor.reset();
+  m_finePoint.reset();
   m_pressState = kIdle;
   if (m_pagingTimer) getFrame()->removeTimer(*m_pagingTimer);
   m_pagingTimer.reset();
