@@ -99,7 +99,7 @@ void EventQueue::dispatch(Waiting next) {
     findTarget(next);
     if (!next.target) return;
     if (isBlocked(*next.target) && next.input.kind != Kind::MouseExit) {
-      if (next.input.kind == Kind::MouseDown) DisplayBackend::current().beep();
+      if (next.input.kind == Kind::MouseDown) refuse(next.input);
       return;
     }
     if (next.input.kind == Kind::MouseDown) notePress(*next.target, next.input);
@@ -115,6 +115,14 @@ void EventQueue::dispatch(Waiting next) {
   } else {
     deliverMouse(*next.target, next.input, *next.event);
   }
+}
+
+/// A press behind a panel. The window manager may have given the keyboard to the host for it, and the Return
+/// that is meant for the panel would be the host's.
+void EventQueue::refuse(const SurfaceInput& press) {
+  DisplayBackend::current().beep();
+  Current<const SurfaceInput*> input(m_currentInput, &press);
+  WindowState::modal()->show(true);
 }
 
 /// Finds the view that an event is for, and measures the event's place in it. Without one nobody hears it.

@@ -90,6 +90,7 @@ class EventQueue {
   void countClick(const SurfaceInput& input);
   void releaseLostButton(const SurfaceInput& input);
   void dispatch(Waiting waiting);
+  void refuse(const SurfaceInput& press);
   bool passFilters(Waiting& waiting);
   bool closePopups(ViewState& target, const SurfaceInput& press);
   void deliverMouse(ViewState& target, const SurfaceInput& input, const DesktopEvent& event);

@@ -15,6 +15,7 @@ namespace {
 /// without the grab a popup gives up: nothing would ever close it.
 constexpr std::chrono::milliseconds kGrabInterval(10);
 constexpr int kGrabAttempts = 50;
+constexpr std::chrono::milliseconds kOpenerInterval(250);
 
 std::vector<std::weak_ptr<WindowState>>& knownWindows() {
   static auto* const windows = new std::vector<std::weak_ptr<WindowState>>;
@@ -73,6 +74,8 @@ void WindowState::setKey(bool key) {
   isKey = key;
   if (isPopup()) {
     if (key) {
+      const auto opener = owner.lock();
+      watchOpener(opener ? opener : EventQueue::main().lastUsedView());
       grab(kGrabAttempts);
     } else {
       surface->releaseInput();
@@ -96,6 +99,21 @@ void WindowState::grab(int attemptsLeft) {
   }
   RunLoop::main().runAfter(kGrabInterval, [weak = weak_from_this(), attemptsLeft] {
     if (const auto self = weak.lock()) self->grab(attemptsLeft - 1);
+  });
+}
+
+/// Nobody tells when the host minimises the window that a menu was opened in. The menu would stay on the
+/// screen, and keep the mouse and the keyboard for itself.
+void WindowState::watchOpener(const std::weak_ptr<ViewState>& opener) {
+  RunLoop::main().runAfter(kOpenerInterval, [weak = weak_from_this(), opener] {
+    const auto self = weak.lock();
+    const auto view = opener.lock();
+    if (!self || !self->isKey || !view || !view->surface) return;
+    if (view->surface->isViewable()) {
+      self->watchOpener(opener);
+    } else {
+      self->setKey(false);
+    }
   });
 }
 

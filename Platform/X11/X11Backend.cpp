@@ -103,6 +103,11 @@ bool X11Backend::collect() {
     any = true;
     handle(event);
   }
+  if (const auto time = display->presses.takeOutside()) {
+    const auto focused = std::find_if(display->windows.begin(), display->windows.end(),
+                                      [](const auto& entry) { return entry.second->hasFocus(); });
+    if (focused != display->windows.end()) focused->second->pressedOutside(*time);
+  }
   // Fifty changes of a size are told as one.
   std::vector<xcb_window_t> placed;
   for (const auto& [id, window] : display->windows) {
@@ -130,6 +135,7 @@ void X11Backend::handle(const X11Event& event) {
       break;
   }
   if (display.selection.handle(event)) return;
+  if (display.presses.handle(event)) return;
   if (type == XCB_CLIENT_MESSAGE) {
     const auto& message = as<xcb_client_message_event_t>(event);
     if (m_state->drag && m_state->drag->handle(message)) return;

@@ -3,7 +3,10 @@
 #include <poll.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
+#include <future>
+#include <thread>
 #include <utility>
 
 namespace Platform {
@@ -17,16 +20,41 @@ const xcb_screen_t* screenOf(xcb_connection_t* connection, int number) {
   return screens.data;
 }
 
+struct Disconnect {
+  void operator()(xcb_connection_t* connection) const { xcb_disconnect(connection); }
+};
+struct Greeting {
+  std::unique_ptr<xcb_connection_t, Disconnect> connection;
+  int screen = 0;
+};
+
+/// The library waits for the server's greeting without a limit, but a server that hangs accepts connections
+/// all the same. So a thread waits in the caller's place, and stays behind when that is in vain.
+Greeting greet() {
+  constexpr std::chrono::seconds kPatience(5);
+  static std::atomic<bool> isInVain = false;
+  if (isInVain) return {};
+  std::promise<Greeting> promise;
+  std::future<Greeting> greeting = promise.get_future();
+  std::thread([promise = std::move(promise)]() mutable {
+    Greeting answer;
+    answer.connection.reset(xcb_connect(nullptr, &answer.screen));
+    promise.set_value(std::move(answer));
+    isInVain = false;
+  }).detach();
+  if (greeting.wait_for(kPatience) == std::future_status::ready) return greeting.get();
+  isInVain = true;
+  if (greeting.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return {};
+  isInVain = false;  // it came in this very moment
+  return greeting.get();
+}
+
 }  // namespace
 
 std::shared_ptr<X11Connection> X11Connection::open() {
-  int screen = 0;
-  xcb_connection_t* connection = xcb_connect(nullptr, &screen);
-  if (xcb_connection_has_error(connection)) {
-    xcb_disconnect(connection);
-    return nullptr;
-  }
-  return std::shared_ptr<X11Connection>(new X11Connection(connection, screen));
+  Greeting greeting = greet();
+  if (!greeting.connection || xcb_connection_has_error(greeting.connection.get())) return nullptr;
+  return std::shared_ptr<X11Connection>(new X11Connection(greeting.connection.release(), greeting.screen));
 }
 
 X11Connection::X11Connection(xcb_connection_t* connection, int screenNumber)

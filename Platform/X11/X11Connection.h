@@ -29,7 +29,8 @@ using X11Event = X11Reply<xcb_generic_event_t>;
 /// as events and are ignored.
 class X11Connection {
  public:
-  /// Null without a display.
+  /// Null without a display, and when the one there is doesn't answer within some seconds. May be used on any
+  /// thread.
   static std::shared_ptr<X11Connection> open();
   ~X11Connection();
   X11Connection(const X11Connection&) = delete;

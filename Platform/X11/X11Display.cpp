@@ -11,7 +11,8 @@ X11Display::X11Display(std::shared_ptr<X11Connection> opened)
       selection(connection),
       keyboard(connection),
       cursors(connection),
-      screens(connection) {
+      screens(connection),
+      presses(connection) {
   const auto* extension = xcb_get_extension_data(*connection, &xcb_shm_id);
   if (!extension || !extension->present) return;
   const X11Reply<xcb_shm_query_version_reply_t> version(

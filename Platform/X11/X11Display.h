@@ -6,6 +6,7 @@
 #include "Platform/X11/X11Connection.h"
 #include "Platform/X11/X11Cursors.h"
 #include "Platform/X11/X11Keyboard.h"
+#include "Platform/X11/X11Presses.h"
 #include "Platform/X11/X11Screens.h"
 #include "Platform/X11/X11Selection.h"
 
@@ -22,6 +23,7 @@ struct X11Display {
   X11Keyboard keyboard;
   X11Cursors cursors;
   X11Screens screens;
+  X11Presses presses;
   /// Those of this process that exist.
   std::map<xcb_window_t, X11Window*> windows;
   bool hasSharedMemory = false;

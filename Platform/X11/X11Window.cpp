@@ -280,14 +280,29 @@ void X11Window::takeFocus(uint32_t time) {
 }
 
 void X11Window::returnFocus() {
-  // What the server does by itself would leave the keyboard with the host's empty container, which listens to
-  // nothing.
-  if (!m_id || !isEmbedded() || server().focus() != m_id) return;
+  if (m_id && isEmbedded() && server().focus() == m_id) giveFocusBack(XCB_CURRENT_TIME);
+}
+
+/// What the server does by itself would leave the keyboard with the host's empty container, which listens to
+/// nothing.
+void X11Window::giveFocusBack(xcb_timestamp_t time) {
   if (m_focusBefore == kFocusFollowsPointer || !server().frameOf(m_focusBefore).isEmpty()) {
-    xcb_set_input_focus(server(), XCB_INPUT_FOCUS_PARENT, m_focusBefore, XCB_CURRENT_TIME);
-  } else if (const xcb_window_t host = isEmbedded() ? server().topLevelOf(m_parent) : 0) {
-    xcb_set_input_focus(server(), XCB_INPUT_FOCUS_PARENT, host, XCB_CURRENT_TIME);
+    xcb_set_input_focus(server(), XCB_INPUT_FOCUS_PARENT, m_focusBefore, time);
+  } else if (const xcb_window_t host = server().topLevelOf(m_parent)) {
+    xcb_set_input_focus(server(), XCB_INPUT_FOCUS_PARENT, host, time);
   }
+}
+
+void X11Window::pressedOutside(xcb_timestamp_t time) {
+  if (!m_id || !isEmbedded() || server().focus() != m_id) return;
+  // A text field got it from the editor around it, which got it from the host.
+  X11Window* outermost = this;
+  while (X11Window* const editor = m_display->find(outermost->m_focusBefore)) {
+    if (!editor->isEmbedded() || editor == this) break;
+    outermost = editor;
+  }
+  // With the time of the press: who has asked for the keyboard since then keeps it.
+  outermost->giveFocusBack(time);
 }
 
 void X11Window::passKeyOn(const SurfaceInput& key) {

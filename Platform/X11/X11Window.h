@@ -27,7 +27,11 @@ class X11Window : public Surface {
   void handle(const X11Event& event);
   /// Many changes of place may have come at once; this tells the last one. May destroy the window.
   void tellPlace();
+  /// A mouse button went down outside of the editor. The host means to use the keyboard itself then, but only
+  /// some window managers give it back.
+  void pressedOutside(xcb_timestamp_t time);
   bool isPlaceChanged() const { return m_isPlaceChanged; }
+  bool hasFocus() const { return m_hasFocus; }
   /// The server has removed it, or is gone itself. May destroy the window.
   void forget();
   /// The host's window whose drags come here; 0 for none.
@@ -74,6 +78,7 @@ class X11Window : public Surface {
   void create(const SurfaceRequest& request);
   void announce(unsigned style);
   void selectEvents(bool withKeys);
+  void giveFocusBack(xcb_timestamp_t time);
   void raisePopups();
   void handleButton(const xcb_button_press_event_t& event, bool isPress);
   void handleMove(const xcb_motion_notify_event_t& event);

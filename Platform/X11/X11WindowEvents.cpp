@@ -112,6 +112,7 @@ void X11Window::raisePopups() {
 }
 
 void X11Window::handleButton(const xcb_button_press_event_t& event, bool isPress) {
+  if (isPress) m_display->presses.noteOwn(event.time);
   SurfaceInput input = describe(event, m_id);
   constexpr int kWheelUp = 4, kWheelDown = 5, kWheelLeft = 6, kWheelRight = 7;
   switch (event.detail) {
@@ -177,6 +178,7 @@ void X11Window::handleFocus(const xcb_focus_in_event_t& event, bool isIn) {
     selectEvents(false);
     m_display->keyboard.forgetHeldKeys();
   }
+  if (isEmbedded()) m_display->presses.listen(isIn);
   if (std::exchange(m_hasFocus, isIn) != isIn) m_client->focusChanged(isIn);
 }
 
