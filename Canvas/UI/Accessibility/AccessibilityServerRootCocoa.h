@@ -12,7 +12,8 @@ namespace UI::Native {
 class QBAccessibleNode;
 
 /// The nodes of one Frame: one for each of its top-level windows, in their order. They are made when somebody
-/// asks for them, and dropped whenever a window comes or goes.
+/// asks for them, and dropped whenever a window comes or goes. Roles and attributes are named as in Cocoa;
+/// `Platform/Accessibility/` translates them for the readers of other systems.
 class AccessibilityServerRootCocoa : public AccessibilityServerRoot {
  public:
   using Nodes = std::vector<std::shared_ptr<QBAccessibleNode>>;

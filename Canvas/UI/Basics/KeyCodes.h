@@ -51,7 +51,8 @@ enum KeyCode : uint32_t {
 };
 
 /// The code of the key that types `character` on a US keyboard, or 0. Keys that type nothing arrive as the
-/// function-key characters from 0xF700 on, such as 0xF700 for the up arrow and 0xF704 for F1.
+/// function-key characters from 0xF700 on, such as 0xF700 for the up arrow and 0xF704 for F1: the desktop of
+/// `Platform/` names keys as the Mac does, on every system.
 uint32_t TranslateMacKey(uint16_t character);
 
 /// The character by which a native menu item names its key, or 0.

@@ -35,8 +35,9 @@ class QBPanel : public QBWindow {
   QBPanel(const Platform::Rect& contentRect, unsigned style);
 };
 
-/// A host window on the desktop of `Platform/`. Where its operations speak of the window, that is the one
-/// around its view: its own, or that of the host.
+/// A host window on the desktop of `Platform/`, which has the views, delegates and upward coordinates of
+/// Cocoa on every system, X11 included: hence the name, here and wherever else it occurs. Where its
+/// operations speak of the window, that is the one around its view: its own, or that of the host.
 class HostWindowCocoa : public HostWindow {
  public:
   HostWindowCocoa(Canvas* canvas, const String& name, Frame* frame, Util::ConfigFile* configFile);

@@ -11,7 +11,8 @@ void installPlatformSupport();
 /// Never less than a fifth, which the user would lose from sight; 255 is opaque.
 void setWindowOpacity(void* nativeView, uint8_t alpha);
 
-/// The services of the desktop of `Platform/`. A native view is one of its `DesktopView`s.
+/// The services of the desktop of `Platform/`, which is modelled on Cocoa and stands on X11 too. A native
+/// view is one of its `DesktopView`s.
 class PlatformSupportFactoryCocoa : public PlatformSupportFactoryImpl {
  public:
   HostWindow* createHostWindow(Canvas* canvas, const String& name, Frame* frame,
