@@ -87,10 +87,10 @@ TEST(AnalyticsTest, WritesHitsOfTheMeasurementProtocol) {
   for (const auto& [event, hit] : cases) {
     http->posts.clear();
     EXPECT_EQ(dispatcher.Dispatch(event), !hit.empty());
-    const std::string head =
+    constexpr char kHead[] =
         "https://collect.test/collect "
         "v=1&tid=UA%2D00000000%2D0&cid=42&uid=7%207&an=Tarvo&av=1%2E80%2E10&cd1=7%207";
-    EXPECT_EQ(http->posts, hit.empty() ? std::vector<std::string>() : std::vector{head + hit});
+    EXPECT_EQ(http->posts, hit.empty() ? std::vector<std::string>() : std::vector{kHead + hit});
   }
   http->refuses = true;
   EXPECT_FALSE(dispatcher.Dispatch(use));

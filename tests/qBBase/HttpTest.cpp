@@ -161,7 +161,8 @@ TEST_F(HttpTest, NeverWaitsForAServer) {
 
 /// Runs as a program of its own for the next test, and ends with a request under way.
 TEST(HttpProgram, DISABLED_EndsDuringARequest) {
-  (new Http)->Post(getenv("ADDRESS"), "x=1", kNoTimeOut);
+  static Http* const left = new Http;
+  left->Post(getenv("ADDRESS"), "x=1", kNoTimeOut);
   std::this_thread::sleep_for(std::chrono::milliseconds(atoi(getenv("DELAY"))));
 }
 
@@ -170,7 +171,8 @@ TEST_F(HttpTest, LetsItsProcessEndAtAnyMoment) {
   const std::string program =
       Platform::executablePath() +
       " --gtest_also_run_disabled_tests --gtest_filter=HttpProgram.* > /dev/null 2>&1";
-  const std::string address = "ADDRESS=https://" + s_server->host() + "/silent";
+  const std::string address =
+      "TSAN_OPTIONS=report_thread_leaks=0 ADDRESS=https://" + s_server->host() + "/silent";
   for (int delay = 0; delay <= 40; delay += 4)
     EXPECT_EQ(std::system((address + " DELAY=" + std::to_string(delay) + " " + program).c_str()), 0) << delay;
 }
