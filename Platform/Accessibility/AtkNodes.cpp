@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <string>
 #include <unordered_map>
 #include <utility>
@@ -338,15 +339,17 @@ void initActions(gpointer type, gpointer) {
 
 // Its value -----------------------------------------------------------------------------------------------
 
+/// The caller frees it. Many bridges don't, which costs a few bytes for each question of a reader.
+gchar* textForCaller(const std::string& text) {
+  return text.empty() ? nullptr : strdup(text.c_str());
+}
+
 void initNumber(gpointer type, gpointer) {
   auto* const value = static_cast<AtkValueIface*>(type);
   value->get_value_and_text = [](AtkValue* node, gdouble* number, gchar** text) {
     const Asked element(node);
     *number = element ? numberOf(element->accessibilityAttributeValue(kValue)) : 0;
-    if (!text) return;
-    // The caller frees it. Many bridges don't: a few bytes for each question of a reader.
-    const std::string description = element ? element.value<std::string>(kValueDescription) : std::string();
-    *text = description.empty() ? nullptr : g_strdup(description.c_str());
+    if (text) *text = element ? textForCaller(element.value<std::string>(kValueDescription)) : nullptr;
   };
   value->get_range = [](AtkValue* node) {
     const Asked element(node);

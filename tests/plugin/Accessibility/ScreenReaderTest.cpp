@@ -27,6 +27,12 @@
 #include "plugin/EditorWindow.h"
 #include "tests/plugin/TestInstance.h"
 
+/// For the leak checker: the bridge doesn't free the texts of values that it has asked for.
+extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions();
+const char* __lsan_default_suppressions() {
+  return "leak:textForCaller";
+}
+
 namespace {
 
 using testing::ElementsAre;
@@ -149,11 +155,6 @@ std::vector<std::string> linesOf(const std::string& text, const std::string& wor
   for (std::string line; std::getline(stream, line);)
     if (line.starts_with(word + " | ")) lines.push_back(line.substr(word.size() + 3));
   return lines;
-}
-
-/// The bridge doesn't free the texts of values that it has asked for.
-extern "C" const char* __lsan_default_suppressions() {
-  return "leak:initNumber\nleak:libatk-bridge\n";
 }
 
 /// The bridge starts once in a process, so this is all one test.
