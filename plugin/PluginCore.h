@@ -18,6 +18,7 @@ namespace DSP {
 class Element;
 }
 namespace UI {
+class CanvasUICodeToken;
 class MainPluginWindowNativeState;
 }
 
@@ -133,6 +134,8 @@ class PluginCore {
 
   // ---- Editor ----
 
+  /// What user-interface code of this instance holds; null when it has none.
+  virtual std::shared_ptr<UI::CanvasUICodeToken> getUICodeToken() { return nullptr; }
   /// Opens the editor at (x, y) in the host's native view. `nativeWindow` is an opaque word for its window,
   /// and `nativeState` what a closed editor left. False when one is open already or none could be made.
   virtual bool instantiateUI(void* parentView, int32_t x, int32_t y, uint32_t unused, uint32_t nativeWindow,

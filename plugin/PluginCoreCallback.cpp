@@ -6,6 +6,7 @@
 
 #include "plugin/PluginCore.h"
 #include "plugin/PluginDefinition.h"
+#include "plugin/PluginUICodeToken.h"
 
 namespace {
 
@@ -411,6 +412,21 @@ void postpone(const Rules& rules, PluginCore& plugin, uint32_t threadIndex, void
   }
 }
 
+/// Opening and closing run user-interface code, of which the host is told. It hears of that before the
+/// section is taken and after it is left, since it may wait for a thread that wants the section.
+uint32_t runAsUICode(const Rules& rules, PluginCore& plugin, uint32_t threadIndex, void* record) {
+  const std::shared_ptr<UI::CanvasUICodeToken> token = plugin.getUICodeToken();
+  std::optional<InsideUICode> inside;
+  if (token) inside.emplace(*token);
+  return runLocked(rules, plugin, threadIndex, record);
+}
+
+bool isUICode(const Rules& rules, const void* record) {
+  if (rules.operation != kPluginEditor || record == nullptr) return false;
+  const uint32_t operation = static_cast<const PluginEditorRecord*>(record)->operation;
+  return operation == kPluginEditorOpen || operation == kPluginEditorClose;
+}
+
 uint32_t describe(void* record) {
   if (record == nullptr) return kPluginNoRecord;
   return PluginCore::describe(as<PluginDescribeRecord>(record));
@@ -450,7 +466,8 @@ extern "C" __attribute__((visibility("default"))) uint32_t PluginCoreCallback(
     postpone(rules, *instance, threadIndex, record);
     return kPluginDone;
   }
-  const uint32_t status = runLocked(rules, *instance, threadIndex, record);
+  const uint32_t status = isUICode(rules, record) ? runAsUICode(rules, *instance, threadIndex, record)
+                                                  : runLocked(rules, *instance, threadIndex, record);
   deferred->run();
   return status;
 }

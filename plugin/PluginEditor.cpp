@@ -19,21 +19,9 @@
 #include "plugin/PluginUICodeToken.h"
 #include "qBBase/Util/Thread.h"
 
-namespace {
-
-/// The calling thread runs user-interface code while it lives.
-class InsideUICode {
- public:
-  explicit InsideUICode(UI::CanvasUICodeToken& token) : m_token(token) { m_token.retain(); }
-  ~InsideUICode() { m_token.release(); }
-  InsideUICode(const InsideUICode&) = delete;
-  InsideUICode& operator=(const InsideUICode&) = delete;
-
- private:
-  UI::CanvasUICodeToken& m_token;
-};
-
-}  // namespace
+std::shared_ptr<UI::CanvasUICodeToken> Plugin::getUICodeToken() {
+  return m_codeToken;
+}
 
 bool Plugin::IsEditorOpen() const {
   return m_editorView != nullptr;

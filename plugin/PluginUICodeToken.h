@@ -50,3 +50,15 @@ class PluginUICodeToken : public UI::CanvasUICodeToken {
   std::function<void()> m_enterHook;
   std::function<void()> m_leaveHook;
 };
+
+/// The calling thread runs user-interface code while it lives.
+class InsideUICode {
+ public:
+  explicit InsideUICode(UI::CanvasUICodeToken& token) : m_token(token) { m_token.retain(); }
+  ~InsideUICode() { m_token.release(); }
+  InsideUICode(const InsideUICode&) = delete;
+  InsideUICode& operator=(const InsideUICode&) = delete;
+
+ private:
+  UI::CanvasUICodeToken& m_token;
+};

@@ -99,7 +99,8 @@ bool BufferProfiler::CopyLog(std::vector<LogEntry>& entries) const {
 }
 
 BufferProfilerRegistry& BufferProfilerRegistry::Instance() {
-  static BufferProfilerRegistry registry;
+  // Never destroyed: a host may destroy its instances when the process is on its way out.
+  static auto& registry = *new BufferProfilerRegistry;
   return registry;
 }
 

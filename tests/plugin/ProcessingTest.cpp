@@ -271,6 +271,33 @@ TEST(Processing, TellsTheHostOfALatencyOnlyWhenItChanges) {
   EXPECT_EQ(instance.notices, (Notices{"latency 0 0", "latency 1 0"}));
 }
 
+/// The host is slow with one notice when the latency changes again on another thread.
+TEST(Processing, TheLastLatencyIsTheLastThatTheHostHears) {
+  TestEngineScope engine;
+  TestInstance instance;
+  instance.call(kPluginActivate, 1);
+  std::mutex lock;
+  uint32_t heard[2] = {0, 0};
+  std::atomic<bool> isSlow = true, isWaiting = false;
+  instance.onHostCall = [&](uint32_t operation, uint32_t side, void* record) {
+    if (operation != kHostLatencyChanged) return;
+    const uint32_t latency = static_cast<PluginResultRecord*>(record)->result;
+    if (isSlow.exchange(false)) {
+      isWaiting = true;
+      std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    }
+    const std::lock_guard guard(lock);
+    heard[side] = latency;
+  };
+  std::thread other([&] { instance.set(0, kLate, 1); });
+  while (!isWaiting) std::this_thread::yield();
+  instance.set(1, kLate, 0);
+  other.join();
+  TestInstance::pump(0.25);
+  for (const uint32_t side : {0u, 1u}) EXPECT_EQ(heard[side], instance.delay(side)) << side;
+  EXPECT_EQ(instance.delay(1), 0u);
+}
+
 TEST(Processing, PreferencesFreezeTheLatencyOrSwitchItOff) {
   TestEngineScope engine;
   Util::ConfigFile preferences("com.quibron.audioplugins.Tarvo");

@@ -41,6 +41,8 @@ class TestInstance {
   std::vector<std::string> notices;
   /// Run after each notice, on the thread that sends it.
   std::function<void()> onNotice;
+  /// Gets every call to the host instead, with operation, argument and record, on the thread that makes it.
+  std::function<void(uint32_t, uint32_t, void*)> onHostCall;
 
   Plugin& plugin() { return static_cast<Plugin&>(*m_instance); }
 
@@ -111,6 +113,7 @@ class TestInstance {
  private:
   static uint32_t answer(uint32_t, uint32_t operation, uint32_t argument, uint64_t context, void* record) {
     auto& self = *reinterpret_cast<TestInstance*>(context);
+    if (self.onHostCall) return self.onHostCall(operation, argument, record), 0;
     char text[64];
     if (operation == kHostAutomation) {
       const auto& notice = *static_cast<PluginHostAutomationRecord*>(record);

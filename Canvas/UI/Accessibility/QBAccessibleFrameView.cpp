@@ -21,8 +21,9 @@ using Platform::AccessibleValue;
 
 namespace {
 
+/// Never destroyed: a host may close its editors when the process is on its way out.
 std::vector<std::pair<const Frame*, std::shared_ptr<QBAccessibleFrameView>>>& views() {
-  static std::vector<std::pair<const Frame*, std::shared_ptr<QBAccessibleFrameView>>> all;
+  static auto& all = *new std::vector<std::pair<const Frame*, std::shared_ptr<QBAccessibleFrameView>>>;
   return all;
 }
 

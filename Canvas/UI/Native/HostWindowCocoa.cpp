@@ -26,9 +26,10 @@ namespace {
 // Showing, hiding and placing a window tells its slots, which may destroy it. Where something is left to do
 // afterwards, `delegate` says whether the window is still open.
 
-/// Those with a native side, in the order in which they got it.
+/// Those with a native side, in the order in which they got it. Never destroyed: a host may close its editors
+/// when the process is on its way out.
 std::vector<HostWindowCocoa*>& openHostWindows() {
-  static std::vector<HostWindowCocoa*> windows;
+  static auto& windows = *new std::vector<HostWindowCocoa*>;
   return windows;
 }
 

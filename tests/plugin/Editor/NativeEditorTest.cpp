@@ -1,9 +1,17 @@
 #include <gtest/gtest.h>
+#include <unistd.h>
 
+#include <atomic>
+#include <cstdlib>
+#include <functional>
+#include <mutex>
 #include <set>
+#include <string>
+#include <thread>
 
 #include "Canvas/UI/Basics/PlatformSupport.h"
 #include "Canvas/UI/Native/PlatformSupportFactoryCocoa.h"
+#include "Platform/Bundle.h"
 #include "Platform/Headless/HeadlessBackend.h"
 #include "Platform/RunLoop.h"
 #include "tests/plugin/TestInstance.h"
@@ -69,6 +77,64 @@ TEST(NativeEditor, OpensAgainAfterTheHostHasDestroyedItsWindow) {
   editor.desktop.settle();
   EXPECT_GT(countColours(editor.desktop.pictureOf(editor.host)), 1000u);
   EXPECT_EQ(editor.openIn(editor.host), kPluginEditorNotOpened) << "it is open already";
+}
+
+/// Automation and audio on threads of the host's, beside the main one that pumps; then the same with one lock
+/// around all of the host's calls and callbacks.
+TEST(NativeEditor, OutlivesHostsWithThreadsAndALockOfTheirOwn) {
+  for (const bool hasLock : {false, true}) {
+    SCOPED_TRACE(hasLock);
+    HostedEditor editor;
+    std::recursive_mutex hostLock;
+    const auto locked = [&](const std::function<void()>& work) {
+      const auto lock = hasLock ? std::unique_lock(hostLock) : std::unique_lock<std::recursive_mutex>();
+      work();
+    };
+    editor.instance.onHostCall = [&](uint32_t, uint32_t, void*) { locked([] {}); };
+    ASSERT_EQ(editor.open(), kPluginDone);
+    editor.instance.call(kPluginActivate, 1);
+
+    std::atomic<int> running = 3;
+    const auto start = [&](const std::function<void(int)>& round) {
+      return std::thread([&, round] {
+        for (int i = 0; i < 5000; ++i) locked([&] { round(i); });
+        --running;
+      });
+    };
+    std::thread threads[] = {
+        start([&](int i) { editor.instance.set(0, i % 18, static_cast<float>(i % 3)); }),
+        start([&](int i) { editor.instance.set(1, i % 18, static_cast<float>(i % 5)); }),
+        start([&](int) { editor.instance.processSilence(); }),
+    };
+    alarm(120);  // ends the program when the threads wait for each other
+    for (int opening = 0; opening < 5; ++opening) {
+      editor.close();
+      EXPECT_EQ(editor.open(), kPluginDone);
+      Platform::RunLoop::main().runFor(0.05);
+    }
+    Platform::RunLoop::main().runUntil([&] { return running == 0; });
+    for (std::thread& thread : threads) thread.join();
+    alarm(0);
+    Platform::RunLoop::main().runFor(0.2);
+    editor.close();
+    editor.instance.destroy();
+  }
+}
+
+/// Runs as a program of its own for the next test.
+TEST(HostProgram, DISABLED_DestroysItsInstanceAtExit) {
+  static HostedEditor* editor = nullptr;
+  std::atexit([] { delete editor; });
+  editor = new HostedEditor;
+  ASSERT_EQ(editor->open(), kPluginDone);
+  Platform::RunLoop::main().runFor(0.1);
+}
+
+TEST(NativeEditor, MayBeDestroyedWhileTheProcessExits) {
+  const std::string program =
+      Platform::executablePath() +
+      " --gtest_also_run_disabled_tests --gtest_filter=HostProgram.* > /dev/null 2>&1";
+  EXPECT_EQ(std::system(program.c_str()), 0);
 }
 
 }  // namespace
