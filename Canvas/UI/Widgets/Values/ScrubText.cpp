@@ -212,8 +212,12 @@ int ScrubText::decimalsFor(float value) const {
 void ScrubText::updateText() {
   const float shown = value();
   const auto decimals = static_cast<unsigned>(decimalsFor(shown));
-  m_text = reciprocalDisplay && shown < 1.0f && shown != 0.0f ? String("(%1)").Arg(1.0f / shown, decimals)
-                                                              : String("%1").Arg(shown, decimals);
+  showText(reciprocalDisplay && shown < 1.0f && shown != 0.0f ? String("(%1)").Arg(1.0f / shown, decimals)
+                                                              : String("%1").Arg(shown, decimals));
+}
+
+void ScrubText::showText(const String& text) {
+  m_text = text;
   m_bitmap.reset();
   // The indicator frames the text.
   if (hasFocus() && !fixedTextWidth) getFrame()->updateFocusIndicator(false);

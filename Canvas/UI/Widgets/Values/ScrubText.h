@@ -26,9 +26,11 @@ class ScrubText : public Window, public ParamView<float> {
 
   /// Stays as it is until another parameter is bound, or one with another range.
   void setDecimalPlaces(int decimals);
+  int getDecimalPlaces() const { return m_decimals; }
   /// For the logarithmic text, whose decimals depend on the value.
   void setMaxDecimals(int decimals);
   void setMinimumDigits(unsigned digits);
+  unsigned getMinimumDigits() const { return m_minimumDigits; }
   /// Drags, wheel and keys move on a logarithmic scale; `span` drag units cover the whole range, 100 when it
   /// is empty.
   void setLogarithmic(bool logarithmic, const value_range<float>& span = {1.0f, 0.0f});
@@ -100,6 +102,9 @@ class ScrubText : public Window, public ParamView<float> {
   void paramValueChanged(float value) override;
 
  protected:
+  /// For looks that write the value in another form; until the next `updateText`.
+  void showText(const String& text);
+
   enum class ClipboardAction { kCopy, kPaste };
   void onClipboardMenu(ClipboardAction action);
   /// Tells of the new value.

@@ -26,7 +26,7 @@ class SimpleSliderGroup : public SliderGroup {
   Signal<> labelClicked;
 
   /// Takes the minimum for a special value that reads "-Inf" when the parameter is marked so.
-  virtual void updateMinimumValueLabel();
+  virtual void updateMinimumValueLabel() { updateInfiniteMinimum(); }
 
   String getLabelText() override;
   String getAccessibilityValue() override { return getLabelText(); }
@@ -43,8 +43,6 @@ class SimpleSliderGroup : public SliderGroup {
   void createChildren(const String& labelText, Orientation orientation, bool withoutSlider);
   void createSlider(Orientation orientation);
   void relabel();
-  void layoutHorizontal();
-  void layoutVertical();
 
   value_range<float> m_displayRange{1.0f, 0.0f};
   String m_fixedReadoutText;

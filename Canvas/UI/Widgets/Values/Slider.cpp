@@ -85,11 +85,12 @@ void Slider::computeTrackLength() {
   setPositionCount(static_cast<unsigned>(std::max(0, extent - static_cast<int>(m_thumbLength))));
 }
 
-void Slider::setPositionCount(unsigned count) {
+void Slider::setPositionCount(unsigned count, bool keepShare) {
   if (count == m_positionCount) return;
   const float share =
       m_positionCount == 0 ? 0.0f : static_cast<float>(m_position) / static_cast<float>(m_positionCount);
-  m_position = static_cast<unsigned>(share * static_cast<float>(count) + 0.5f);
+  m_position = keepShare ? static_cast<unsigned>(share * static_cast<float>(count) + 0.5f)
+                         : std::min(m_position, count);
   m_positionCount = count;
 }
 
@@ -103,7 +104,6 @@ void Slider::setPosition(unsigned position) {
   if (self.isAlive()) invalidate();
 }
 
-/// The nearest snap position; the later one when two are equally near.
 unsigned Slider::snapped(unsigned position) const {
   unsigned nearest = position;
   int smallest = -1;
@@ -140,6 +140,10 @@ void Slider::setSpokenValue(float value) {
 }
 
 // Readout -------------------------------------------------------------------------------------------------
+
+void Slider::replaceReadout(Text* readout) {
+  m_readout.reset(readout);
+}
 
 void Slider::setReadoutText(const String& text) {
   if (m_readout) m_readout->setText(text);

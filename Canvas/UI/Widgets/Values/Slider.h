@@ -190,12 +190,20 @@ class Slider : public Window {
  protected:
   /// Null when somebody else has destroyed it.
   Text* getReadout() const { return m_readout.get(); }
+  /// For looks with a readout of their own; destroys the plain one.
+  void replaceReadout(Text* readout);
+  /// The owner's choice; `getReadoutBoxWidth` knows what applies without one.
+  const checked_value<unsigned>& getChosenReadoutBoxWidth() const { return m_readoutBoxWidth; }
+  const Size& getReadoutBoxSize() const { return m_readoutBoxSize; }
   PressState getPressState() const { return m_pressState; }
   unsigned getThumbLength() const { return m_thumbLength; }
   void setThumbLength(unsigned length) { m_thumbLength = length; }
-  /// The position keeps its share of the track.
-  void setPositionCount(unsigned count);
-  /// Pointer moves land on the nearest of these; the labels belong to them one by one.
+  /// The position keeps its share of the track, or else its place as far as that still exists.
+  void setPositionCount(unsigned count, bool keepShare = true);
+  /// Where a pointer move to this position lands: on the nearest snap position, the later one when two are
+  /// equally near.
+  virtual unsigned snapped(unsigned position) const;
+  /// The labels belong to the positions one by one.
   std::vector<unsigned> snapPositions;
   std::vector<String> positionLabels;
 
@@ -209,7 +217,6 @@ class Slider : public Window {
   void beginPaging(PressState state);
   Size getReadoutSize() const;
   void moveReadout(const Point& topLeft);
-  unsigned snapped(unsigned position) const;
   bool hasCapture() const;
 
   Orientation m_orientation;

@@ -16,6 +16,8 @@ namespace {
 
 constexpr int kDefaultSide = 50;
 constexpr uint8_t kDisabledTextAlpha = 90;
+/// How far the two lines of a caption are pushed together.
+constexpr int kLineOverlap = 2;
 
 constexpr char kLabelFont[] = "Label Font";
 constexpr char kOrientation[] = "Orientation";
@@ -26,6 +28,10 @@ constexpr char kEditPrecision[] = "Inline Edit Decimal Precision";
 /// By the number of the layout metric.
 constexpr const char* kOffsets[] = {"Label X Offset",   "Label Y Offset",      "Readout X Offset",
                                     "Readout Y Offset", "Unit Label X Offset", "Unit Label Y Offset"};
+
+void moveTo(Text& text, int left, int top) {
+  text.setRect(left, top, text.getWidth(), text.getHeight());
+}
 
 }  // namespace
 
@@ -137,6 +143,59 @@ Text* SliderGroup::makeSideText(const char* nameSuffix, const String& text) {
   auto* const side = new Text(getFrame(), getParent(), GetName() + nameSuffix, text);
   side->setEnabled(isEnabled());
   return side;
+}
+
+void SliderGroup::showCaption(const String& caption) {
+  const checked_value<unsigned> lineEnd = caption.Find('\n');
+  if (label) label->setText(lineEnd ? caption.Left(*lineEnd) : caption);
+  if (!lineEnd) {
+    secondLabel.reset();
+    return;
+  }
+  if (!secondLabel) {
+    secondLabel.reset(makeSideText(" Second Label", ""));
+    secondLabel->setToolTipSource(this);
+    secondLabel->SetPropertyValue<uint32_t>("Color", m_labelColor);
+    if (label) secondLabel->setFont(label->getFont());
+    updateChildVisibility();
+  }
+  secondLabel->setText(caption.Mid(*lineEnd + 1));
+}
+
+void SliderGroup::placeSideTexts(const Point& labelShift) {
+  const Point offset{m_labelOffset.x + labelShift.x, m_labelOffset.y + labelShift.y};
+  if (getOrientation() == kHorizontal)
+    placeBesideLevelSlider(offset);
+  else
+    placeAlongUprightSlider(offset);
+}
+
+void SliderGroup::placeBesideLevelSlider(const Point& labelOffset) {
+  const int middle = getRect().top + getRect().height() / 2;
+  const auto half = [](const OwnedWindow<Text>& text) { return text->getRect().height() / 2; };
+  if (label) {
+    const int raise = secondLabel ? half(label) - kLineOverlap : 0;
+    moveTo(*label, getRect().left + labelOffset.x, middle - raise + labelOffset.y - half(label));
+  }
+  if (label && secondLabel)
+    moveTo(*secondLabel,
+           label->getRect().left + label->getRect().width() / 2 - secondLabel->getRect().width() / 2,
+           middle + m_labelOffset.y);
+  if (unitLabel)
+    moveTo(*unitLabel, getRect().right + m_unitLabelOffset.x + 1,
+           middle + m_unitLabelOffset.y - half(unitLabel));
+}
+
+void SliderGroup::placeAlongUprightSlider(const Point& labelOffset) {
+  const int middle = getRect().left + getRect().width() / 2;
+  const auto centred = [middle](const OwnedWindow<Text>& text, int offset) {
+    return middle + offset - text->getRect().width() / 2;
+  };
+  if (label) moveTo(*label, centred(label, labelOffset.x), getRect().top + labelOffset.y);
+  if (label && secondLabel)
+    moveTo(*secondLabel, centred(secondLabel, labelOffset.x), label->getRect().bottom - kLineOverlap);
+  if (unitLabel)
+    moveTo(*unitLabel, centred(unitLabel, m_unitLabelOffset.x), getRect().bottom + m_unitLabelOffset.y + 1);
 }
 
 // Settings ------------------------------------------------------------------------------------------------

@@ -171,6 +171,13 @@ class SliderGroup : public SliderGroupBase {
   const Point& getLabelOffset() const { return m_labelOffset; }
   const Point& getUnitLabelOffset() const { return m_unitLabelOffset; }
   uint32_t getLabelColor() const { return m_labelColor; }
+  /// Shows the caption in the labels, the second of which lives as long as a line feed begins a second line.
+  void showCaption(const String& caption);
+  /// Puts the labels before a level slider or at the upper end of an upright one, and the unit behind or
+  /// below it; `labelShift` is added to the offset of the labels.
+  void placeSideTexts(const Point& labelShift);
+  /// Takes the minimum for a special value that reads "-Inf" when the parameter is marked so.
+  void updateInfiniteMinimum();
 
   OwnedWindow<Text> label;
   /// Follows the look of the first.
@@ -194,6 +201,8 @@ class SliderGroup : public SliderGroupBase {
   void addOffsetProperty(const char* name, int32_t& field);
   template <typename Function>
   void forEachLabel(const Function& function);
+  void placeBesideLevelSlider(const Point& labelOffset);
+  void placeAlongUprightSlider(const Point& labelOffset);
 
   float value() const { return getParamConst()->GetValue(); }
   bool isRatioScale() const;

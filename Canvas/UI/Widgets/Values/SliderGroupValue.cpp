@@ -58,6 +58,13 @@ void SliderGroup::setMaximumValueLabel(const checked_value<float>& value, const 
   m_specialMaximum = {value, text};
 }
 
+void SliderGroup::updateInfiniteMinimum() {
+  if (getParam()->GetFlag())
+    setMinimumValueLabel(getValueRange().min, "-Inf");
+  else
+    setMinimumValueLabel({}, String());
+}
+
 void SliderGroup::setDefaultValue(const checked_value<float>& value) {
   if (value == m_defaultValue) return;
   m_defaultValue = value;
