@@ -263,8 +263,10 @@ int Slider::getSideMargin() const {
 }
 
 int Slider::getTrackEndInset() const {
-  if (isVertical()) return m_style == Style::kWideHandle ? 11 : 8;
-  return m_style == Style::kWideHandle ? getHandleSize().width / 2 : 6;
+  const Size& handle = getHandleSize();
+  if (isVertical())
+    return m_style == Style::kPopover ? handle.height / 2 : m_style == Style::kWideHandle ? 11 : 8;
+  return m_style == Style::kWideHandle ? handle.width / 2 : 6;
 }
 
 void Slider::computeTrackLength() {

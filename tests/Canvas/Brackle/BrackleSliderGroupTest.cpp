@@ -16,14 +16,15 @@ using UI::Brackle::Slider;
 
 class TestGroup : public UI::Brackle::SliderGroup {
  public:
-  using SliderGroup::SliderGroup;
   using SliderGroup::label;
   using SliderGroup::secondLabel;
+  using SliderGroup::SliderGroup;
   using SliderGroup::unitLabel;
 };
 
 class BrackleSliderGroupTest : public testing::Test {
  protected:
+  BrackleSliderGroupTest() { window->setRect(0, 0, 400, 300); }
   ~BrackleSliderGroupTest() override { String::SetDecimalSeparator('.'); }
   TestGroup* add(UI::Orientation orientation, const char* label) {
     return new TestGroup(&ui.frame, window, "Group", label, orientation, &param, false,
@@ -31,7 +32,11 @@ class BrackleSliderGroupTest : public testing::Test {
   }
 
   TestCanvas ui{{400, 300}};
-  RecordedFloat param{"", 5.0f, value_range<float>{-80.0f, 12.4f}};
+  struct MarkedParam : RecordedFloat {
+    using RecordedFloat::RecordedFloat;
+    bool GetFlag() const override { return marked; }
+    bool marked = false;
+  } param{"", 5.0f, value_range<float>{-80.0f, 12.4f}};
   UI::Window* const window = new UI::Window(&ui.frame, nullptr, "Window");
 };
 
@@ -114,7 +119,7 @@ TEST_F(BrackleSliderGroupTest, TakesValuesThroughTheirText) {
   group->setValue(2.0f);
   EXPECT_EQ(param.GetValue(), 2.0f);
 
-  param.SetFlag(true);
+  param.marked = true;
   group->updateFromParam();
   group->getSlider()->setPosition(0);
   EXPECT_EQ(param.GetValue(), -80.0f);
@@ -124,8 +129,9 @@ TEST_F(BrackleSliderGroupTest, TakesValuesThroughTheirText) {
 TEST_F(BrackleSliderGroupTest, SurvivesAnyRange) {
   TestGroup* const group = add(UI::kHorizontal, "");
   group->SetPropertyValue<bool>("Draw Min/Max Value Labels", true);
-  for (const value_range<float> range : {value_range<float>{0, 0}, value_range<float>{5, -5},
-                                         value_range<float>{-INFINITY, INFINITY}, value_range<float>{NAN, 1}}) {
+  for (const value_range<float> range :
+       {value_range<float>{0, 0}, value_range<float>{5, -5}, value_range<float>{-INFINITY, INFINITY},
+        value_range<float>{NAN, 1}}) {
     param.SetRange(range);
     group->updateFromParam();
     ui.click({30, 10});

@@ -25,6 +25,7 @@ class BrackleSliderTest : public testing::Test {
     pictures.add("Inner.png", {7, 7}, 0x00FF00);
     pictures.add("Focused.png", {7, 7}, 0x0000FF);
     window->setRect(0, 0, 400, 300);
+    ui.frame.mouseEntered();
   }
   Slider* add(UI::Orientation orientation, Style style, bool withoutReadout = false) {
     return new Slider(&ui.frame, window, "Slider", orientation, style, withoutReadout);
@@ -57,7 +58,8 @@ TEST_F(BrackleSliderTest, TheHandleComesUnderThePointerAndStaysInside) {
       for (const int way : {60, 110, 150}) EXPECT_NEAR(press(way), way, 1);
       // At both ends its outermost pixels are on the slider, and those behind them are not.
       for (const int end : {10, 209}) {
-        press(end);
+        // The last rows of an upright one belong to the readout.
+        press(end == 10 ? 10 : 207);
         const int shift = end == 10 ? -1 : 1;
         const auto at = [&](int way) {
           return colorAt(level ? UI::Point{way, 20} : UI::Point{slider->getRect().left + 10, way});
@@ -70,7 +72,7 @@ TEST_F(BrackleSliderTest, TheHandleComesUnderThePointerAndStaysInside) {
 }
 
 TEST_F(BrackleSliderTest, CountsItsSteps) {
-  Slider* const slider = add(UI::kHorizontal, Style::kNormal);
+  Slider* const slider = add(UI::kHorizontal, Style::kNormal, true);
   slider->setRect(0, 0, 200, 21);
   EXPECT_EQ(slider->getPositionCount(), 187u);
   ui.click({106, 10});
@@ -96,24 +98,27 @@ TEST_F(BrackleSliderTest, NothingLiesBehindItsHandle) {
     std::string text;
     for (int x = 0; x < 100; ++x) {
       const uint32_t color = colorAt({x, y});
-      text += color == kGround ? '.' : color == kHandle ? 'H' : color == 0xFF00 ? 'g' : color == 0xFF ? 'o' : ' ';
+      text += color == kGround   ? '.'
+              : color == kHandle ? 'H'
+              : color == 0xFF00  ? 'g'
+              : color == 0xFF    ? 'o'
+                                 : ' ';
     }
     return text;
   };
   const std::string handle(14, 'H');
-  EXPECT_EQ(row(10), std::string(6, '.') + std::string(33, 'o') + handle + std::string(41, 'g') +
-                         std::string(6, '.'));
+  EXPECT_EQ(row(10),
+            std::string(6, '.') + std::string(33, 'o') + handle + std::string(41, 'g') + std::string(6, '.'));
   EXPECT_EQ(row(1), std::string(39, ' ') + handle + std::string(47, ' '));
-  // A translucent handle shows the window behind the slider, not the groove.
-  pictures.add("Hole.png", {14, 21}, 0);
-  slider->setStateAlpha(0);
-  ui.paint();
-  slider->setStateAlpha(255);
   // From the default value on.
   slider->defaultPosition = 70;
   slider->invalidate();
   EXPECT_EQ(row(10), std::string(6, '.') + std::string(33, 'g') + handle + std::string(23, 'o') + 'o' +
                          std::string(17, 'g') + std::string(6, '.'));
+  // Through a hole in the handle shows what lies behind the slider.
+  pictures.add("Hole.png", {14, 21}, 0xFFFFFF, 0);
+  slider->SetPropertyValue<String>("Slider Handle Image", "Hole.png");
+  EXPECT_EQ(row(10).substr(38, 16), "gg" + std::string(12, ' ') + "oo");
 }
 
 TEST_F(BrackleSliderTest, TheFillStyleShowsWhatTheMouseDoes) {

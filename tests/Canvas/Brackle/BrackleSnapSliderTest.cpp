@@ -19,6 +19,7 @@ using UI::Brackle::SnapSlider;
 class BrackleSnapSliderTest : public testing::Test {
  protected:
   BrackleSnapSliderTest() {
+    window->setRect(0, 0, 400, 100);
     slider->setRect(0, 0, 213, 21);
     slider->SetPropertyValue<String>("UndoPrefix", "Speed");
     slider->KeyboardMessage.connect([this](const String& text) { messages.push_back(text.CStr()); });
@@ -30,11 +31,10 @@ class BrackleSnapSliderTest : public testing::Test {
   }
 
   TestCanvas ui{{400, 100}};
-  RecordedEnum param{"", 0, std::vector<String>{"33", "45", "78"}};
+  RecordedEnum param{0, {0, 2}, {"33", "45", "78"}};
   std::vector<std::string> messages;
   UI::Window* const window = new UI::Window(&ui.frame, nullptr, "Window");
-  SnapSlider* const slider =
-      new SnapSlider(&ui.frame, window, "Speed", UI::kHorizontal, {"", ""}, &param);
+  SnapSlider* const slider = new SnapSlider(&ui.frame, window, "Speed", UI::kHorizontal, {"", ""}, &param);
 };
 
 }  // namespace
@@ -45,7 +45,7 @@ TEST_F(BrackleSnapSliderTest, SpreadsItsValuesOverTheTrack) {
   slider->setRect(0, 0, 114, 21);
   EXPECT_THAT(slider->getSnapPositions(), ElementsAre(0, 51, 101));
   // Names go, positions stay.
-  RecordedEnum two{"", 1, std::vector<String>{"A", "B"}};
+  RecordedEnum two{1, {0, 1}, {"A", "B"}};
   slider->setEnumParam(&two);
   EXPECT_EQ(slider->getSelectedIndex(), 1u);
   EXPECT_EQ(labelText("0") + labelText("1") + labelText("2"), "AB");

@@ -30,9 +30,9 @@ TEST_F(TamarelScrubTextTest, AbbreviatesThousands) {
     const char* number;
     const char* units;
   } cases[] = {
-      {999.9f, "999,9", "Hz"},  {1000, "1.00", "kHz"},     {1234.4f, "1.23", "kHz"},
-      {1999.6f, "2.00", "kHz"}, {9999.6f, "10.0", "kHz"},  {12345.6f, "12.3", "kHz"},
-      {123456, "123", "kHz"},   {1234567, "1234", "kHz"},  {-5000, "-5000,0", "Hz"},
+      {999.9f, "999,9", "Hz"},  {1000, "1.00", "kHz"},    {1234.4f, "1.23", "kHz"},
+      {1999.6f, "2.00", "kHz"}, {9999.6f, "10.0", "kHz"}, {12345.6f, "12.3", "kHz"},
+      {123456, "123", "kHz"},   {1234567, "1234", "kHz"}, {-5000, "-5000,0", "Hz"},
   };
   String::SetDecimalSeparator(',');
   text->SetPropertyValue<unsigned>("Num Decimal Places", 1);
@@ -71,7 +71,7 @@ TEST_F(TamarelScrubTextTest, IsAsLargeAsNumberGapAndUnits) {
 }
 
 TEST_F(TamarelScrubTextTest, TakesItsColorFromThePalette) {
-  ui.canvas.getPalette()->setColor("Ink", 0xFF112233);
+  ui.canvas.getPalette()->SetColor("Ink", 0xFF112233);
   EXPECT_EQ(text->getColorProperty(), 0xFFA9BBCC);
   text->SetPropertyValue<String>("Fill Color Palette ID", "Ink");
   EXPECT_EQ(text->getColorProperty(), 0xFF112233);

@@ -28,9 +28,13 @@ class TestPictures {
   TestPictures() { ResourceManager::Instance().SetOverrideFolder(String(m_folder.path().c_str())); }
   ~TestPictures() { ResourceManager::Instance().SetOverrideFolder({}); }
 
-  /// An opaque picture of one colour, 0xRRGGBB.
-  void add(const std::string& name, const UI::Size& size, uint32_t color) const {
+  /// A picture of one colour, 0xRRGGBB.
+  void add(const std::string& name, const UI::Size& size, uint32_t color, uint8_t alpha = 255) const {
     UI::PNG::Bitmap bitmap(uint32_t(size.width), uint32_t(size.height));
+    if (alpha != 255) {
+      bitmap.resize(bitmap.width(), bitmap.height(), true);
+      for (float& value : bitmap.plane(UI::PNG::kAlpha)) value = alpha;
+    }
     const std::pair<UI::PNG::Channel, int> channels[] = {
         {UI::PNG::kRed, 16}, {UI::PNG::kGreen, 8}, {UI::PNG::kBlue, 0}};
     for (const auto& [channel, shift] : channels)
