@@ -1,21 +1,8 @@
 #include "Canvas/UI/Basics/KeyCodes.h"
-#include "Canvas/UI/Brackle/BrackleFocusIndicator.h"
-#include "Canvas/UI/Core/DefaultWidgetCreators.h"
 #include "plugin/Editor/FaceplateControls.h"
-#include "plugin/PluginFactory.h"
 #include "tests/plugin/Editor/TestEditor.h"
 
 namespace {
-
-/// The product's factory with the skinned focus indicator.
-class SkinnedFocusFactory : public PluginFactoryImpl {
- public:
-  void InstallWidgetFactories(UI::Canvas* canvas) override {
-    PluginFactoryImpl::InstallWidgetFactories(canvas);
-    canvas->getWidgetCreators().setFocusIndicatorCreator(
-        [](UI::Frame* frame, UI::Window* parent) { return new UI::Brackle::FocusIndicator(frame, parent); });
-  }
-};
 
 int brightness(uint32_t pixel) {
   return int((pixel >> 16 & 0xFF) + (pixel >> 8 & 0xFF) + (pixel & 0xFF)) / 3;
@@ -25,7 +12,6 @@ int brightness(uint32_t pixel) {
 
 /// Whoever walks the faceplate with the Tab key sees at a glance where he is.
 TEST(Focus, ShowsClearlyOnEveryControl) {
-  SetPluginFactory(std::make_shared<SkinnedFocusFactory>());
   for (const int scale : {1, 2}) {
     const TestClock clock;
     TestEditor editor{float(scale)};
@@ -51,5 +37,4 @@ TEST(Focus, ShowsClearlyOnEveryControl) {
       EXPECT_GT(contrast / mark.height(), 120);
     }
   }
-  SetPluginFactory(nullptr);
 }
