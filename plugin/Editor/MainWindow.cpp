@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "Canvas/UI/Brackle/BrackleWindowTypes.h"
 #include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Drawing/FilmStrip.h"
 #include "plugin/DSP/DSPSet.h"
@@ -74,6 +75,7 @@ MainWindow::MainWindow(Canvas* canvas, void* parentView, const Point& origin, Ed
   registerProductFonts(*canvas);
   canvas->setPalette(std::make_unique<TarvoPalette>());
   canvas->getWindowFactory().registerBuiltInTypes();
+  Brackle::registerWindowTypes(canvas->getWindowFactory());
   canvas->setTranslator(owner.getProduct().GetTranslator());
 }
 
