@@ -37,7 +37,10 @@ PopoverBackground::PopoverBackground(Frame* frame, Window* parent, const String&
   m_mainBackground = new NinePartImage(frame, this, name + " Main Background", "png/PopoverBackground", 1);
   getCanvas()->getPropertyTypes().AddNamedEnumProperty<ArrowStyle>(*this, "Arrow", "PopoverBackgroundArrow",
                                                                    arrowStyle, [this] { onArrowChanged(); });
-  const auto readOffset = [this] { m_arrowOffset = GetProperty<int>("Arrow Offset").value_or(0); };
+  const auto readOffset = [this] {
+    m_arrowOffset = GetProperty<int>("Arrow Offset").value_or(0);
+    invalidate();
+  };
   AddStyledProperty<int>("Arrow Offset", Util::PropertyType::kInt, arrowOffset, readOffset);
   readOffset();
   setRect(0, 0, 100, 100);
@@ -46,6 +49,8 @@ PopoverBackground::PopoverBackground(Frame* frame, Window* parent, const String&
 void PopoverBackground::onArrowChanged() {
   m_arrowStyle = GetProperty<ArrowStyle>("Arrow").value_or(ArrowStyle::kNone);
   m_arrow = m_arrowStyle == ArrowStyle::kNone ? nullptr : Image::create(arrowPicture(m_arrowStyle));
+  layout();
+  invalidate();
 }
 
 void PopoverBackground::layout() {

@@ -123,7 +123,6 @@ void Slider::setUpReadout() {
   readout.setEnabled(true);
   readout.setAutoSize(false);
   readout.setFixedSize(false, false);
-  readout.setVerticalOffset(1);
   readout.setAlignment(Text::kCenter);
   Window* const self = this;
   readout.clickedSignal.connect([this] { onReadoutMouseDown(); }, self);
@@ -131,6 +130,7 @@ void Slider::setUpReadout() {
   readout.getRightClickSignal().forwardTo(readoutRightClickSignal);
   setReadoutBoxWidth(kReadoutWidthDefault);
   readout.setFont(GetProperty<uint32_t>(kValueFont));
+  takeReadoutSize();
   m_unitsLabel->setFont(GetProperty<uint32_t>(kUnitsFont));
 }
 
@@ -147,6 +147,7 @@ void Slider::addField(const char* name, const char* type, const std::type_identi
 void Slider::addFontProperties() {
   AddStyledProperty<uint32_t>(kValueFont, kUInt, 0, [this] {
     if (Text* const readout = getReadout()) readout->setFont(GetProperty<uint32_t>(kValueFont));
+    centreReadoutText();
   });
   AddStyledProperty<uint32_t>(kUnitsFont, kUInt, 0, [this] {
     if (m_unitsLabel) m_unitsLabel->setFont(GetProperty<uint32_t>(kUnitsFont));
@@ -351,6 +352,14 @@ void Slider::takeReadoutSize() {
   readout->setRect(readout->getRect().left, readout->getRect().top,
                    GetProperty<uint32_t>(kReadoutWidth).value_or(0),
                    GetProperty<uint32_t>(kReadoutHeight).value_or(0));
+  centreReadoutText();
+}
+
+void Slider::centreReadoutText() {
+  Text* const readout = getReadout();
+  if (!readout) return;
+  const int line = Text::measureString(getFrame(), "", readout->getFont()).height;
+  readout->setVerticalOffset(1 + std::max(0, readout->getRect().height() - line) / 2);
 }
 
 void Slider::setTextColor() {
@@ -377,7 +386,7 @@ void Slider::placeReadoutHorizontal() {
   if (isVertical() || !readout) return;
   const int middle = getRect().height() / 2 - readout->getRect().height() / 2;
   if (m_drawStyle == kGroove)
-    moveReadoutTo({getRect().width() + 2 + getReadoutXOffset(), middle - 1 + getReadoutYOffset()},
+    moveReadoutTo({getRect().width() + 2 + getReadoutXOffset(), middle + getReadoutYOffset()},
                   static_cast<int>(getChosenReadoutBoxWidth().value_or(kReadoutWidthDefault)));
   else if (m_drawStyle == kFillBar)
     moveReadoutTo({getRect().width() + m_readoutOffset.x, middle + m_readoutOffset.y},

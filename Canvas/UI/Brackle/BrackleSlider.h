@@ -105,6 +105,7 @@ class Slider : public UI::Slider {
   void applyDrawStyle();
 
   void takeReadoutSize();
+  void centreReadoutText();
   void setTextColor();
   void moveReadoutTo(const Point& topLeft, int width);
   void placeUnitsLabel();

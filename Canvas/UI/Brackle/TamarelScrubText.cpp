@@ -141,6 +141,8 @@ void TamarelScrubText::sizeToText() {
   const int width = font->measureText(getText(), getFrame()->getScaleFactor()) +
                     (m_units ? m_units->getRect().width() : 0) + m_unitsOffset.x;
   setRect(Rect::fromSize(getRect().left, getRect().top, std::max(0, width), font->getLineHeight()));
+  // The units may be longer although the whole is not.
+  layout();
 }
 
 // Layout and look -------------------------------------------------------------------------------------------

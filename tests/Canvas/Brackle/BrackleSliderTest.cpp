@@ -193,7 +193,7 @@ TEST_F(BrackleSliderTest, TheReadoutStandsBesideIt) {
   EXPECT_EQ(readout->getWidth(), 60u);
   // A layout file gives it the height of its property.
   slider->restyle();
-  EXPECT_EQ(readout->getRect(), UI::Rect::fromSize(307, 20, 60, 18));
+  EXPECT_EQ(readout->getRect(), UI::Rect::fromSize(307, 21, 60, 18));
 
   slider->SetPropertyValue<bool>("Draw Readout Outside Of Slider", true);
   slider->SetPropertyValue<bool>("Draw Readout Outside Of Slider", false);

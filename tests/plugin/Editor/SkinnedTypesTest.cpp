@@ -1,0 +1,332 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <set>
+
+#include "Canvas/UI/Brackle/BrackleProgressBar.h"
+#include "Canvas/UI/Brackle/BrackleScrollBar.h"
+#include "Canvas/UI/Brackle/BrackleWidgetCreators.h"
+#include "Canvas/UI/Brackle/BrackleWindowTypes.h"
+#include "Canvas/UI/Core/FocusIndicator.h"
+#include "Canvas/UI/Core/LayoutReader.h"
+#include "Canvas/UI/Core/LayoutWriter.h"
+#include "Canvas/UI/Core/ToolTip.h"
+#include "Canvas/UI/Core/ParamView.h"
+#include "Canvas/UI/DefaultWidgets.h"
+#include "Canvas/UI/Drawing/DIBits.h"
+#include "Canvas/UI/Drawing/PNGCodec.h"
+#include "Canvas/UI/Properties/PropertySerializer.h"
+#include "Canvas/UI/Widgets/Buttons/CheckBox.h"
+#include "Canvas/UI/Widgets/Buttons/SimplePushButton.h"
+#include "Canvas/UI/Widgets/Buttons/Tab.h"
+#include "Canvas/UI/Widgets/Containers/Splitter.h"
+#include "Canvas/UI/Widgets/Lists/ComboBox.h"
+#include "Canvas/UI/Widgets/Lists/ListBox.h"
+#include "Canvas/UI/Widgets/Text/Edit.h"
+#include "Canvas/UI/Widgets/Text/Text.h"
+#include "Canvas/UI/Widgets/Values/Slider.h"
+#include "Canvas/UI/Widgets/Values/SliderGroupBase.h"
+#include "plugin/Editor/TarvoPalette.h"
+#include "plugin/PluginFactory.h"
+#include "qBBase/Util/ResourceManager.h"
+#include "tests/Canvas/Core/TestCanvas.h"
+#include "tests/Support/PrintString.h"
+#include "tests/Support/TemporaryFolder.h"
+
+namespace {
+
+constexpr uint32_t kWood = 0xFF2E241D;
+
+/// A skinned widget, with the texts of some properties, and its states: normal, under the mouse ('h'),
+/// pressed and disabled. Capitals are those of a widget that is on. Each state has a look of its own.
+struct Example {
+  const char* type;
+  UI::Size size;
+  std::vector<std::pair<const char*, const char*>> properties;
+  const char* states;
+  /// What stands beside the widget.
+  int margin = 0;
+};
+
+const Example kExamples[] = {
+    {"Brackle BackgroundTexture", {90, 60}, {}, "n"},
+    {"Brackle CheckBox", {70, 20}, {}, "ndND"},
+    {"Brackle CheckBox", {70, 20}, {{"White Style", "true"}}, "ndND"},
+    {"Brackle Group CheckBox", {20, 20}, {}, "n"},
+    {"Brackle ComboBox", {110, 21}, {}, "nhd"},
+    {"Brackle ComboBox", {110, 21}, {{"Style", "Gear"}}, "nhd"},
+    {"Brackle ComboBox", {110, 21}, {{"Style", "SpinButtons"}}, "nhd"},
+    {"Brackle ComboBox", {110, 18}, {{"Style", "Popover"}}, "npd"},
+    {"Brackle ComboBox", {110, 32}, {{"Style", "Fade"}}, "nhd"},
+    {"Brackle ControlBackground", {90, 40}, {}, "n"},
+    {"Brackle DialogButtonGroup", {90, 25}, {}, ""},
+    {"Brackle EditBox", {100, 20}, {}, "nhd"},
+    {"Brackle ExportFormatOnOffButton", {30, 20}, {{"Image Base Name", "png/RadioButton"}}, "nN"},
+    {"Brackle GradientBackground", {90, 40}, {}, "n"},
+    {"Brackle GradientOnOffButton",
+     {60, 25},
+     {{"Gradient Start Color On", "E0954A"}, {"Gradient End Color On", "A4540F"}},
+     "nN"},
+    {"Brackle Label", {60, 14}, {}, "nd"},
+    {"Brackle Label", {60, 14}, {{"Style", "Blue"}}, "nd"},
+    {"Brackle LinkButton", {20, 8}, {}, "nhNH"},
+    {"Brackle ListBox", {110, 80}, {}, "n"},
+    {"Brackle MouseOverButton", {21, 21}, {}, "nhp"},
+    {"Brackle MultiText", {60, 30}, {}, "nd"},
+    {"Brackle MouseOverOnOffButton", {60, 21}, {{"Image Base Name", "png/Link_"}}, "nN"},
+    {"Brackle OnOffPushButton", {62, 25}, {}, "npdND"},
+    {"Brackle PopoverBackground", {90, 60}, {}, "n"},
+    {"Brackle PopoverBackground", {90, 60}, {{"Arrow", "Left"}, {"Arrow Offset", "20"}}, "n"},
+    {"Brackle PopoverBackground", {90, 60}, {{"Arrow", "Right"}, {"Arrow Offset", "20"}}, "n"},
+    {"Brackle PopoverBackground", {90, 60}, {{"Arrow", "Bottom"}, {"Arrow Offset", "30"}}, "n"},
+    {"Brackle PopoverBackground", {90, 60}, {{"Arrow", "Bottom Right"}, {"Arrow Offset", "70"}}, "n"},
+    {"Brackle ProgressBar", {120, 14}, {{"Color", "E0954A"}}, "n"},
+    {"Brackle PushButton", {62, 25}, {}, "npd"},
+    {"Brackle PushButton", {62, 25}, {{"Style", "Dark"}}, "npd"},
+    {"Brackle PushButton", {62, 18}, {{"Style", "Popover"}}, "npd"},
+    {"Brackle RadioButton", {60, 15}, {{"ButtonNumber", "1"}}, "nN"},
+    {"Brackle SearchEditBox", {110, 18}, {{"Prompt Color", "8A8078"}}, "n"},
+    {"Brackle SimpleOverlay", {40, 20}, {}, "n"},
+    {"Brackle Slider", {160, 21}, {}, "nd", 100},
+    {"Brackle SnapSlider", {160, 21}, {}, "n", 20},
+    {"Brackle SliderGroup",
+     {160, 21},
+     {{"Show Label For Units", "true"}, {"Label X Offset", "-40"}},
+     "nd",
+     150},
+    {"Brackle SliderGroup", {41, 90}, {{"Orientation", "Vertical"}, {"Label X Offset", "-25"}}, "nd", 40},
+    {"Brackle SmallOnOffButton", {30, 17}, {}, "npdN"},
+    {"Brackle SmallPushButton", {50, 17}, {}, "npd"},
+    {"Brackle Tab", {75, 25}, {}, "nN"},
+    {"Brackle Tab", {75, 25}, {{"Style", "Popover"}}, "nN"},
+    {"Brackle Tab", {105, 36}, {{"Style", "File"}}, "nN"},
+    {"Brackle TabView", {120, 50}, {}, "n"},
+    {"Brackle XYMeterBackground", {100, 70}, {}, "n"},
+    {"Window", {10, 10}, {}, ""},
+    {"Window Stack", {10, 10}, {}, ""},
+    {"Tamarel Scrub Text",
+     {60, 14},
+     {{"Units", "Hz"}, {"LabelColor", "8A8078"}, {"Label X Offset", "-30"}},
+     "nd",
+     80},
+};
+
+class SkinnedTypes : public testing::Test {
+ protected:
+  SkinnedTypes() {
+    ResourceManager::Instance().SetOverrideFolder(String(TARVO_SOURCE_DIR "/resources/"));
+    UI::installDefaultWidgets();
+  }
+  ~SkinnedTypes() override { ResourceManager::Instance().SetOverrideFolder({}); }
+
+  static std::unique_ptr<TestCanvas> makeCanvas(float scale) {
+    auto ui = std::make_unique<TestCanvas>(UI::Size{360, 130}, scale);
+    ui->canvas.setPalette(std::make_unique<UI::TarvoPalette>());
+    ui->canvas.getWindowFactory().registerBuiltInTypes();
+    UI::Brackle::registerWindowTypes(ui->canvas.getWindowFactory());
+    for (unsigned index = 0; index < ui->frame.standardColors().size(); ++index)
+      ui->frame.standardColors()[index] = UI::GetStandardColor(index);
+    ui->frame.setBackgroundColor(kWood);
+    ui->frame.mouseEntered();
+    return ui;
+  }
+
+  static void setText(TestCanvas& ui, UI::Window& window, const char* property, const char* text) {
+    const auto* const record = window.FindProperty(property);
+    ASSERT_NE(record, nullptr) << property;
+    ASSERT_TRUE(window.SetPropertyAnyByName(
+        property, ui.canvas.getPropertyTypes().Deserialize(record->typeName.value(), text)))
+        << property << "=" << text;
+  }
+  static UI::Window* make(TestCanvas& ui, const Example& example, UI::Window* parent) {
+    UI::Window* const window =
+        ui.canvas.getWindowFactory().create(example.type, &ui.frame, parent, example.type);
+    for (const char* const property : {"Caption", "Caption Text", "Text", "Label", "ButtonText"})
+      if (window->GetProperty<String>(property) && !dynamic_cast<UI::ComboBox*>(window))
+        window->SetPropertyValue<String>(property, "Wax");
+    for (const auto& [property, text] : example.properties) setText(ui, *window, property, text);
+    window->setRect(example.margin / 2, 0, unsigned(example.size.width), unsigned(example.size.height));
+    if (auto* const box = dynamic_cast<UI::ComboBox*>(window)) {
+      box->setItems({"78 RPM", "45 RPM"});
+      box->setSelectedIndex(0u);
+    }
+    if (auto* const list = dynamic_cast<UI::ListBox*>(window)) {
+      for (const char* const item : {"Shellac", "Vinyl", "Acetate", "Wax", "Tin", "Zinc"})
+        list->addItem(item);
+      list->setItemSelected(1, true);
+    }
+    if (auto* const bar = dynamic_cast<UI::Brackle::ProgressBar*>(window)) bar->setProgress(0.6f);
+    if (auto* const view = dynamic_cast<UI::ParamView<float>*>(window)) view->getParam()->SetValue(0.5f);
+    if (auto* const slider = dynamic_cast<UI::Slider*>(window)) slider->setReadoutText("12.5");
+    window->restyle();
+    return window;
+  }
+  static void apply(TestCanvas& ui, UI::Window& window, char state) {
+    if (std::isupper(state)) {
+      if (auto* const view = dynamic_cast<UI::ParamView<bool>*>(&window)) view->getParam()->SetValue(true);
+      if (auto* const tab = dynamic_cast<UI::Tab*>(&window)) tab->setSelected(true);
+      if (auto* const view = dynamic_cast<UI::ParamView<unsigned>*>(&window)) view->getParam()->SetValue(1);
+    }
+    const UI::Rect rect = window.getFrameRect();
+    const UI::Point middle{rect.left + rect.width() / 3, rect.top + rect.height() / 2};
+    if (std::tolower(state) == 'd') window.setEnabled(false);
+    if (std::tolower(state) == 'h') ui.move(middle);
+    if (std::tolower(state) == 'p') ui.press(middle);
+  }
+};
+
+/// Puts pictures side by side, as far as there is room, and then below.
+class Sheet {
+ public:
+  Sheet(const UI::Size& size, int scale)
+      : m_scale(scale),
+        m_bits(std::make_shared<UI::DIBits>(UI::Size{size.width * scale, size.height * scale}, kWood)) {}
+
+  void add(const UI::Native::DIBSection& source, const UI::Rect& area) {
+    if (m_next.x + area.width() > m_bits->getWidth() / m_scale) {
+      m_next = {0, m_next.y + m_rowHeight};
+      m_rowHeight = 0;
+    }
+    m_rowHeight = std::max(m_rowHeight, area.height());
+    ASSERT_LE((m_next.y + m_rowHeight) * m_scale, m_bits->getHeight());
+    for (int y = 0; y < area.height() * m_scale; ++y)
+      std::copy_n(
+          source.getPixels() + (area.top * m_scale + y) * source.getStride() + area.left * m_scale,
+          area.width() * m_scale,
+          m_bits->getPixels() + (m_next.y * m_scale + y) * int(m_bits->getStride()) + m_next.x * m_scale);
+    m_next.x += area.width();
+  }
+  void save(const char* name) const {
+    UI::PNG::saveDIBits(m_bits, String(TARVO_BUILD_DIR "/%1@%2x.png").Arg(name).Arg(m_scale), {}, nullptr,
+                        false);
+  }
+
+ private:
+  const int m_scale;
+  std::shared_ptr<UI::DIBits> m_bits;
+  UI::Point m_next{0, 0};
+  int m_rowHeight = 0;
+};
+
+std::vector<uint32_t> pixelsOf(const UI::Native::DIBSection& bitmap) {
+  return {bitmap.getPixels(), bitmap.getPixels() + bitmap.getStride() * bitmap.getHeight()};
+}
+
+}  // namespace
+
+/// It leaves all of them in the build folder, for the eye: "skinned types@1x.png" and "@2x.png".
+TEST_F(SkinnedTypes, EachHasALookForEachOfItsStates) {
+  for (const int scale : {1, 2}) {
+    const auto ui = makeCanvas(float(scale));
+    Sheet sheet({900, 900}, scale);
+    const std::vector<uint32_t> nothing = pixelsOf(ui->paint());
+    for (const Example& example : kExamples) {
+      std::vector<std::vector<uint32_t>> looks{nothing};
+      for (const char* state = example.states; *state; ++state) {
+        SCOPED_TRACE(testing::Message() << example.type << " " << looks.size() << *state);
+        const auto cell = std::make_unique<UI::Window>(&ui->frame, nullptr, "Cell");
+        cell->setRect(10, 10, 340, 110);
+        UI::Window* const window = make(*ui, example, cell.get());
+        apply(*ui, *window, *state);
+        looks.push_back(pixelsOf(ui->paint()));
+        EXPECT_EQ(std::count(looks.begin(), looks.end(), looks.back()), 1);
+        sheet.add(ui->paint(), UI::Rect::fromSize(2, 2, example.size.width + example.margin + 16,
+                                                  example.size.height + 24));
+        ui->release({0, 0});
+        ui->move({0, 0});
+      }
+      // Nothing of it stays.
+      EXPECT_EQ(pixelsOf(ui->paint()), nothing) << example.type;
+    }
+    sheet.save("skinned types");
+  }
+}
+
+/// What a layout file stores of a window comes back from it, and looks the same.
+TEST_F(SkinnedTypes, SurviveALayoutFile) {
+  const TemporaryFolder folder;
+  std::filesystem::create_directories(folder.path() / "UI/Layout");
+  const String directory((folder.path().string() + "/").c_str());
+  std::vector<String> files;
+  std::vector<std::vector<uint32_t>> pictures;
+  for (int round = 0; round < 3; ++round) {
+    const auto ui = makeCanvas(1);
+    auto* const root = new UI::Window(&ui->frame, nullptr, "Root");
+    root->setRect(0, 0, 360, 130);
+    const String name = ui->canvas.getLayoutFileName("Skinned");
+    std::set<String> types;
+    if (round == 0) {
+      for (const Example& example : kExamples) {
+        if (!types.insert(example.type).second) continue;
+        UI::Window* const window =
+            ui->canvas.getWindowFactory().create(example.type, &ui->frame, root, example.type);
+        const int index = int(types.size()) - 1;
+        window->setRect(index % 6 * 60, index / 6 * 21, 55, 19);
+        for (const auto& [property, text] : example.properties) {
+          setText(*ui, *window, property, text);
+          window->SetPersistent(property, true);
+        }
+        window->restyle();
+      }
+      EXPECT_EQ(types.size(), 34u);
+    } else {
+      ASSERT_TRUE(LayoutReader::LoadLayout(directory, name, &ui->frame, root));
+    }
+    pictures.push_back(pixelsOf(ui->paint()));
+    ASSERT_TRUE(LayoutWriter::WriteWindow(directory, name, &ui->frame, root, false));
+    std::ifstream file(folder.path() / name.CStr());
+    files.push_back(String(std::string(std::istreambuf_iterator<char>(file), {}).c_str()));
+  }
+  EXPECT_EQ(files[1], files[0]);
+  EXPECT_EQ(files[2], files[0]);
+  EXPECT_TRUE(pictures[1] == pictures[0]);
+  EXPECT_TRUE(pictures[2] == pictures[0]);
+}
+
+TEST_F(SkinnedTypes, HaveTheNamesOfTheirClasses) {
+  TestCanvas ui;
+  WindowFactory& factory = ui.canvas.getWindowFactory();
+  UI::Brackle::registerWindowTypes(factory);
+  UI::Brackle::registerWindowTypes(factory);
+  EXPECT_EQ(factory.getTypeNames().size(), 34u);
+  for (const String& name : factory.getTypeNames()) {
+    const std::unique_ptr<UI::Window> window(factory.create(name, &ui.frame, nullptr, "Window"));
+    EXPECT_EQ(factory.getClassName(window.get()).value_or(""), name);
+  }
+  const auto bar = std::make_unique<UI::Brackle::ScrollBar>(&ui.frame, nullptr, "Bar", UI::kVertical,
+                                                            UI::Brackle::ScrollBar::Style::kLight);
+  EXPECT_FALSE(factory.getClassName(bar.get()));
+}
+
+TEST_F(SkinnedTypes, TheEditorMakesItsMarkBarsAndListsSkinned) {
+  TestCanvas ui;
+  GetPluginFactory().InstallWidgetFactories(nullptr);
+  GetPluginFactory().InstallWidgetFactories(&ui.canvas);
+  const DefaultWidgetCreators& creators = ui.canvas.getWidgetCreators();
+  const std::unique_ptr<UI::ScrollBar> bar(
+      creators.createScrollBar(&ui.frame, nullptr, "Bar", UI::kHorizontal));
+  EXPECT_TRUE(dynamic_cast<UI::Brackle::ScrollBar*>(bar.get()));
+  EXPECT_EQ(bar->getOrientation(), UI::kHorizontal);
+  const std::unique_ptr<UI::PushButton> button(
+      creators.createPushButton(&ui.frame, nullptr, "Button", "Caption", ""));
+  EXPECT_TRUE(dynamic_cast<UI::SimplePushButton*>(button.get()));
+
+  // The whole family can be had.
+  const DefaultWidgetCreators& skinned = UI::Brackle::getWidgetCreators();
+  EXPECT_FALSE(skinned.slot9);
+  const auto isSkinned = [](UI::Window* window) {
+    const std::unique_ptr<UI::Window> owned(window);
+    return window && String(typeid(*window).name()).Find("Brackle").has_value();
+  };
+  EXPECT_TRUE(isSkinned(skinned.createFocusIndicator(&ui.frame, nullptr)));
+  EXPECT_TRUE(isSkinned(skinned.createToolTip(&ui.frame, bar.get())));
+  EXPECT_TRUE(isSkinned(skinned.createPushButton(&ui.frame, nullptr, "", "", "")));
+  EXPECT_TRUE(isSkinned(skinned.createComboBox(&ui.frame, nullptr, "", "", nullptr)));
+  EXPECT_TRUE(isSkinned(skinned.createCheckBox(&ui.frame, nullptr, "", "")));
+  EXPECT_TRUE(isSkinned(skinned.createEdit(&ui.frame, nullptr, "", "")));
+  EXPECT_FALSE(isSkinned(skinned.createSplitter(&ui.frame, nullptr, "", UI::kVertical, true)));
+  EXPECT_TRUE(isSkinned(skinned.createSliderGroup(&ui.frame, nullptr, "", "", UI::kVertical, nullptr)));
+}
