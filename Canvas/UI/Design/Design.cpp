@@ -60,6 +60,7 @@ void Design::update() {
       m_enabledByPreference && !m_preventedByPreference && !m_frame->isRuntimeDesignPrevented();
   const bool wanted = allowed && isWanted();
   const bool active = wanted && isFrameShown();
+  if (m_active) followWindows();
   if (active == m_active) return;
   m_active = active;
   endEverything();
@@ -85,15 +86,10 @@ bool Design::isFrameShown() const {
 
 /// What the mouse and the keyboard have begun doesn't go on when design mode comes back.
 void Design::endEverything() {
-  invalidateLabels(false);
-  invalidateRubberBand();
-  m_rubberBand.reset();
+  endGesture();
   if (m_hover) invalidateWindowMarks(m_hover);
   m_hover = nullptr;
-  m_singleDrag = nullptr;
   clearSelection();
-  m_drag.reset();
-  m_handle = kMoveHandle;
   closePrompt();
 }
 
@@ -151,6 +147,18 @@ void Design::openHostWindow() {
 /// Null until design mode went on for the first time.
 DesignAid* Design::getAid() const {
   return m_usesAid ? m_frame->getCanvas()->getDesignAid() : nullptr;
+}
+
+/// The editor goes on running, and may move windows itself: their marks go with them.
+void Design::followWindows() {
+  std::vector<Rect> rects;
+  for (const Window* const window : m_selection) rects.push_back(window->getFrameRect());
+  if (m_hover) rects.push_back(m_hover->getFrameRect());
+  if (rects == m_markedRects) return;
+  for (const std::vector<Rect>& marked : {m_markedRects, rects})
+    for (const Rect& rect : marked) invalidateMarks(rect);
+  m_markedRects = rects;
+  invalidateLabels(false);
 }
 
 // Windows that go -----------------------------------------------------------------------------------------

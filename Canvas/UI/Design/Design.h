@@ -193,6 +193,7 @@ class Design : public noncopyable {
   void endEverything();
   void openHostWindow();
   DesignAid* getAid() const;
+  void followWindows();
   void forgetWindow(Window* window);
 
   // Status line.
@@ -209,6 +210,7 @@ class Design : public noncopyable {
   void beginRubberBand(const Point& point);
   bool pressGuides(const Point& point);
   void pressWindow(const Point& point);
+  void endGesture();
   void leftRelease();
   void addGuideAtMouse();
   void rightPress();
@@ -278,6 +280,8 @@ class Design : public noncopyable {
   Rect getRubberBandLabelRect(int textWidth) const;
   void placeCursorLines();
   void invalidateCursorLines();
+  /// Those of a window with this rectangle in the Frame.
+  void invalidateMarks(const Rect& rect);
   void invalidateGuides();
   void invalidateLabels(bool force);
   void invalidateRubberBand();
@@ -309,6 +313,8 @@ class Design : public noncopyable {
   bool m_wasSelected = false;
   /// Under the mouse while Command is held.
   Window* m_hover = nullptr;
+  /// Where the selected windows and the one under the mouse were at the last tick.
+  std::vector<Rect> m_markedRects;
 
   checked_value<Prompt> m_prompt;
   Placement m_placement;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "Canvas/UI/Basics/Colors.h"
 #include "Canvas/UI/Basics/KeyCodes.h"
 #include "Canvas/UI/Basics/SimpleTimer.h"
 #include "Canvas/UI/Core/Canvas.h"
@@ -32,7 +33,6 @@ namespace UI {
 
 namespace {
 
-constexpr uint32_t kBlack = 0xFF000000;
 constexpr uint32_t kBackground = 0xFFBBBBBB;
 
 /// An edit by numbers holds no edge or corner.

@@ -10,36 +10,23 @@ namespace {
 /// How close an edge has to be before it snaps.
 constexpr int kSnapReach = 5;
 
-/// The first pixel and the extent of a span on one axis.
-struct Span {
-  int64_t first;
-  int64_t size;
-};
-
-/// What the handle does to the span of one axis.
-struct SpanEdit {
-  bool resizes;
-  bool movesFirst;
-};
-
-Span fitSpan(int64_t first, int64_t last, SpanEdit edit, int64_t origin, int64_t extent) {
+/// The pixels from `first` to `last`, as far as they fit into the extent that begins at `origin`.
+DesignSpan fitSpan(int64_t first, int64_t last, const EdgeMoves& moves, int64_t origin, int64_t extent) {
+  const bool pullsFirst = moves.resize && moves.first;
   // An edge that was pulled over the other one stays beside it.
-  if (first > last) {
-    if (edit.resizes && edit.movesFirst)
-      first = last;
-    else
-      last = first;
+  if (first > last) (pullsFirst ? first : last) = pullsFirst ? last : first;
+  const int64_t end = origin + std::max<int64_t>(extent, 1);
+  int64_t size = last + 1 - first;
+  if (moves.resize) {
+    first = std::max(std::min(first, end - 1), origin);
+    // The edge that the mouse doesn't hold stays where it is.
+    if (moves.first) size = last + 1 - first;
+    size = std::clamp<int64_t>(size, 1, end - first);
+  } else {
+    size = std::min(size, end - origin);
+    first = std::max(std::min(first, end - size), origin);
   }
-  extent = std::max<int64_t>(extent, 1);
-  const int64_t end = origin + extent;
-  const int64_t size = last + 1 - first;
-  if (!edit.resizes) {
-    const int64_t fitting = std::min(size, extent);
-    return {std::max(std::min(first, end - fitting), origin), fitting};
-  }
-  const int64_t start = std::max(std::min(first, end - 1), origin);
-  // The edge that the mouse doesn't hold stays where it is.
-  return {start, std::clamp<int64_t>(edit.movesFirst ? last + 1 - start : size, 1, end - start)};
+  return {static_cast<int>(first), static_cast<int>(first + size - 1)};
 }
 
 }  // namespace
@@ -88,19 +75,19 @@ DesignCorners dragCorners(const DesignCorners& corners, uint32_t handle, const P
   return moved;
 }
 
-int snapDelta(int delta, const SnapSpan& span, const SnapTargets& targets) {
-  const int center = span.first + (span.last + 1 - span.first) / 2;
-  // The centre moves half as far as an edge.
-  const int factor = span.resizes ? 2 : 1;
+int snapDelta(int delta, const DesignSpan& start, const EdgeMoves& moves, const SnapTargets& targets) {
+  // When an edge is pulled, the centre moves half as far.
+  const int factor = moves.resize ? 2 : 1;
   for (const int target : targets.center)
-    if (std::abs(delta + (center - target) * factor) <= kSnapReach) delta = (target - center) * factor;
-  if (!span.movesFirst || !span.resizes) {
+    if (std::abs(delta + (start.center() - target) * factor) <= kSnapReach)
+      delta = (target - start.center()) * factor;
+  if (!moves.resize || !moves.first) {
     for (const int target : targets.last)
-      if (std::abs(delta + span.last - target) <= kSnapReach) delta = target - span.last;
+      if (std::abs(delta + start.last - target) <= kSnapReach) delta = target - start.last;
   }
-  if (!span.movesLast || !span.resizes) {
+  if (!moves.resize || !moves.last) {
     for (const int target : targets.first)
-      if (std::abs(delta + span.first - target) <= kSnapReach) delta = target - span.first;
+      if (std::abs(delta + start.first - target) <= kSnapReach) delta = target - start.first;
   }
   return delta;
 }
@@ -110,14 +97,15 @@ int roundDeltaToTens(int delta, int size) {
 }
 
 Rect fitIntoBounds(const DesignCorners& corners, uint32_t handle, const DesignBounds& bounds) {
-  const bool resizes = handle != kMoveHandle;
   const auto& [topLeft, bottomRight] = corners;
-  const Span x =
-      fitSpan(topLeft.x, bottomRight.x, {resizes, movesLeftEdge(handle)}, bounds.origin.x, bounds.size.width);
-  const Span y =
-      fitSpan(topLeft.y, bottomRight.y, {resizes, movesTopEdge(handle)}, bounds.origin.y, bounds.size.height);
-  return Rect::fromSize(static_cast<int>(x.first), static_cast<int>(y.first), static_cast<int>(x.size),
-                        static_cast<int>(y.size));
+  const bool resizes = handle != kMoveHandle;
+  const DesignSpan x =
+      fitSpan(topLeft.x, bottomRight.x, {movesLeftEdge(handle), movesRightEdge(handle), resizes},
+              bounds.origin.x, bounds.size.width);
+  const DesignSpan y =
+      fitSpan(topLeft.y, bottomRight.y, {movesTopEdge(handle), movesBottomEdge(handle), resizes},
+              bounds.origin.y, bounds.size.height);
+  return {x.first, x.last, y.first, y.last};
 }
 
 }  // namespace UI

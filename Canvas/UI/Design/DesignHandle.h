@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "Canvas/UI/Basics/Geometry.h"
+#include "Canvas/UI/Design/DesignSpan.h"
 
 namespace UI {
 
@@ -50,18 +51,18 @@ struct SnapTargets {
   std::vector<int> last;
 };
 
-/// The extent of a window on one axis, as it was when the drag began, and what the drag does with it.
-struct SnapSpan {
-  int first;
-  int last;
-  bool movesFirst;
-  bool movesLast;
-  bool resizes;
+/// What a handle does to the edges of a window on one axis.
+struct EdgeMoves {
+  bool first;
+  bool last;
+  /// Otherwise the whole window moves.
+  bool resize;
 };
 
-/// The way of the mouse on one axis, changed so that the window meets a target that is close. A first edge
-/// counts more than a last one, and that more than the centre; among equals the last target wins.
-int snapDelta(int delta, const SnapSpan& span, const SnapTargets& targets);
+/// The way of the mouse on one axis since the window was at `start`, changed so that the window meets a
+/// target that is close. A first edge counts more than a last one, and that more than the centre; among
+/// equals the last target wins.
+int snapDelta(int delta, const DesignSpan& start, const EdgeMoves& moves, const SnapTargets& targets);
 
 /// Makes the size grow in steps of ten pixels.
 int roundDeltaToTens(int delta, int size);

@@ -10,6 +10,7 @@
 #include "Canvas/UI/Core/Window.h"
 #include "Canvas/UI/Design/Design.h"
 #include "Canvas/UI/Design/DesignAid.h"
+#include "Canvas/UI/Design/DesignSpan.h"
 #include "Canvas/UI/Design/PixelZoom.h"
 #include "Canvas/UI/Design/WindowTree.h"
 
@@ -17,15 +18,9 @@ namespace UI {
 
 namespace {
 
-/// First pixel and extent of a window on one axis of the Frame.
-struct Extent {
-  int first;
-  int size;
-};
-
-Extent extentOf(const Window* window, unsigned axis) {
-  const Rect rect = window->getFrameRect();
-  return axis == Design::kXAxis ? Extent{rect.left, rect.width()} : Extent{rect.top, rect.height()};
+/// In the Frame's coordinates.
+DesignSpan spanOf(const Window* window, unsigned axis) {
+  return spanOf(window->getFrameRect(), axis);
 }
 
 /// Moves the window to `first` on one axis of the Frame.
@@ -64,21 +59,21 @@ constexpr Alignment kAlignments[] = {
 };
 
 int featureOf(const Window* window, const Alignment& alignment) {
-  const Extent extent = extentOf(window, alignment.axis);
+  const DesignSpan span = spanOf(window, alignment.axis);
   switch (alignment.feature) {
     case Feature::kFirst:
-      return extent.first;
+      return span.first;
     case Feature::kLast:
-      return extent.first + extent.size - 1;
+      return span.last;
     case Feature::kSize:
-      return extent.size;
+      return span.size();
     default:
-      return extent.first + extent.size / 2;
+      return span.center();
   }
 }
 
 void align(Window* window, const Alignment& alignment, int target) {
-  const int size = extentOf(window, alignment.axis).size;
+  const int size = spanOf(window, alignment.axis).size();
   switch (alignment.feature) {
     case Feature::kFirst:
       return placeAt(window, alignment.axis, target);
@@ -93,7 +88,7 @@ void align(Window* window, const Alignment& alignment, int target) {
 
 std::vector<Window*> sortedAlong(std::vector<Window*> windows, unsigned axis) {
   std::stable_sort(windows.begin(), windows.end(), [axis](const Window* a, const Window* b) {
-    return extentOf(a, axis).first < extentOf(b, axis).first;
+    return spanOf(a, axis).first < spanOf(b, axis).first;
   });
   return windows;
 }
@@ -334,20 +329,20 @@ void Design::placeSelected(const std::function<void(Window*)>& place, const Wind
 
 void Design::spaceEvenly(Axis axis) {
   const Windows windows = sortedAlong(m_selection, axis);
-  const int begin = extentOf(windows.front(), axis).first;
+  const int begin = spanOf(windows.front(), axis).first;
   int end = begin;
   int occupied = 0;
   for (const Window* const window : windows) {
-    const Extent extent = extentOf(window, axis);
-    end = std::max(end, extent.first + extent.size);
-    occupied += extent.size;
+    const DesignSpan span = spanOf(window, axis);
+    end = std::max(end, span.last + 1);
+    occupied += span.size();
   }
   const int gap = (end - begin - occupied) / (static_cast<int>(windows.size()) - 1);
   int position = begin;
   placeSelected(
       [&](Window* window) {
         placeAt(window, axis, position);
-        position += gap + extentOf(window, axis).size;
+        position += gap + spanOf(window, axis).size();
       },
       windows);
   showMessage(axis == kXAxis ? "Spaced windows evenly horizontally" : "Spaced windows evenly vertically");
@@ -378,15 +373,13 @@ bool Design::askForText(String& text) {
 /// The distance of a negative number is its two's complement, so windows can overlap.
 void Design::spaceBy(Axis axis, uint32_t distance) {
   const Windows windows = sortedAlong(m_selection, axis);
-  uint32_t position = static_cast<uint32_t>(extentOf(windows.front(), axis).first);
+  uint32_t position = static_cast<uint32_t>(spanOf(windows.front(), axis).first);
   placeSelected(
       [&](Window* window) {
-        const int size = extentOf(window, axis).size;
-        const Extent outer = window->getParent() ? extentOf(window->getParent(), axis)
-                                                 : Extent{0, axis == kXAxis ? getFrameRect().width()
-                                                                            : getFrameRect().height()};
-        const int last = outer.first + outer.size - size;
-        const int place = std::max(std::min(static_cast<int>(position), last), outer.first);
+        const int size = spanOf(window, axis).size();
+        const DesignSpan outer =
+            window->getParent() ? spanOf(window->getParent(), axis) : spanOf(getFrameRect(), axis);
+        const int place = std::max(std::min(static_cast<int>(position), outer.last + 1 - size), outer.first);
         placeAt(window, axis, place);
         position = static_cast<uint32_t>(place) + static_cast<uint32_t>(size) + distance;
       },

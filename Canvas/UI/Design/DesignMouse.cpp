@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cstdlib>
+#include <typeinfo>
 
 #include "Canvas/UI/Basics/KeyCodes.h"
 #include "Canvas/UI/Core/Cursor.h"
@@ -9,6 +10,7 @@
 #include "Canvas/UI/Core/Window.h"
 #include "Canvas/UI/Design/Design.h"
 #include "Canvas/UI/Design/DesignAid.h"
+#include "Canvas/UI/Design/DesignSpan.h"
 #include "Canvas/UI/Widgets/Buttons/PixmapButton.h"
 #include "Canvas/UI/Widgets/Buttons/PushButton.h"
 #include "Canvas/UI/Widgets/Lists/ComboBox.h"
@@ -34,6 +36,15 @@ bool isWholeWidget(const Window* window) {
                  Edit>(window);
 }
 
+/// Nothing can be seen of a plain window whose children are all hidden. Such ones wait above a whole editor
+/// for what they will show.
+bool isUnseen(const Window* window) {
+  const std::vector<Window*>& children = window->getChildren();
+  return typeid(*window) == typeid(Window) && !children.empty() &&
+         std::none_of(children.begin(), children.end(),
+                      [](const Window* child) { return child->isVisible(); });
+}
+
 Rect rectBetween(const Point& a, const Point& b) {
   return {std::min(a.x, b.x), std::max(a.x, b.x), std::min(a.y, b.y), std::max(a.y, b.y)};
 }
@@ -42,10 +53,6 @@ unsigned depthOf(const Window* window) {
   unsigned depth = 0;
   while ((window = window->getParent())) ++depth;
   return depth;
-}
-
-int centerOf(int first, int last) {
-  return first + (last + 1 - first) / 2;
 }
 
 CursorKind cursorOf(uint32_t handle) {
@@ -101,7 +108,7 @@ Window* Design::pickWindow(Window* window, const Point& point) const {
   const Windows& children = window->getChildren();
   for (auto child = children.rbegin(); child != children.rend(); ++child)
     if (Window* const picked = (*child)->isVisible() ? pickWindow(*child, point) : nullptr) return picked;
-  return window;
+  return isUnseen(window) ? nullptr : window;
 }
 
 Window* Design::windowAt(const Point& point) const {
@@ -134,6 +141,8 @@ checked_value<unsigned> Design::handleAt(const Point& point) const {
 // Pressing ------------------------------------------------------------------------------------------------
 
 void Design::leftPress(const Point& point) {
+  // The release may have gone to another program.
+  endGesture();
   if (m_prompt == checked_value<Prompt>(kPlacementPrompt)) return placeWindow(point);
   if (m_prompt != checked_value<Prompt>(kNewParentPrompt)) closePrompt();
   if (IsOptionKeyDown()) return beginRubberBand(point);
@@ -194,16 +203,21 @@ void Design::pressWindow(const Point& point) {
   captureMouse();
 }
 
-void Design::leftRelease() {
+void Design::endGesture() {
   for (DesignGuides& guides : m_guides) guides.setDragged({});
   invalidateRubberBand();
   m_rubberBand.reset();
   m_drag.reset();
   m_handle = kMoveHandle;
   invalidateLabels(true);
+  m_singleDrag = nullptr;
+}
+
+void Design::leftRelease() {
+  Window* const clicked = m_singleDrag;
+  endGesture();
   // A click with Command held takes a selected window out of the selection.
-  if (Window* const clicked = std::exchange(m_singleDrag, nullptr);
-      clicked && !m_singleDragMoved && m_wasSelected) {
+  if (clicked && !m_singleDragMoved && m_wasSelected) {
     invalidateWindowMarks(clicked);
     std::erase(m_selection, clicked);
     selectionChanged();
@@ -260,16 +274,14 @@ void Design::moveDraggedGuide(const Point& point) {
   constexpr int kReach = 4;
   int position = axis == kXAxis ? point.x : point.y;
   for (const Window* const window : isSnapping() ? m_selection : Windows()) {
-    const Rect rect = window->getFrameRect();
-    const int first = axis == kXAxis ? rect.left : rect.top;
-    const int last = axis == kXAxis ? rect.right : rect.bottom;
-    for (const int target : {first, centerOf(first, last), last}) {
+    const DesignSpan span = spanOf(window->getFrameRect(), axis);
+    for (const int target : {span.first, span.center(), span.last}) {
       if (std::abs(target - position) > kReach) continue;
       position = target;
       break;
     }
   }
-  const int end = axis == kXAxis ? getFrameRect().right : getFrameRect().bottom;
+  const int end = spanOf(getFrameRect(), axis).last;
   invalidateGuides();
   m_guides[axis].moveDragged(static_cast<uint32_t>(std::clamp(position, 0, std::max(end, 0))));
   guidesChanged();
@@ -279,16 +291,18 @@ Rect Design::RubberBand::rect() const {
   return rectBetween(anchor, current);
 }
 
+/// What the whole band lies in is the ground on which the others stand.
 void Design::moveRubberBand(const Point& point) {
   invalidateRubberBand();
   m_rubberBand->current = point;
   invalidateRubberBand();
   if (IsShiftKeyDown()) return;
+  const Rect band = m_rubberBand->rect();
   Windows touched;
   const Window* const container = m_rubberBand->container;
   for (Window* const window : container ? container->getChildren() : getTopLevelWindows())
-    if (window->getLayoutSaveMode() != Window::kNoSave &&
-        !Rect::intersect(window->getFrameRect(), m_rubberBand->rect()).isEmpty())
+    if (window->getLayoutSaveMode() != Window::kNoSave && !isInside(band, window->getFrameRect()) &&
+        !Rect::intersect(window->getFrameRect(), band).isEmpty())
       touched.push_back(window);
   if (touched != m_selection) setSelectedWindows(touched);
 }
@@ -365,20 +379,14 @@ int Design::snapToTargets(int delta, const Rect& start, Axis axis) const {
       list->push_back(static_cast<int>(guide));
   for (const Window* const window : m_singleDrag ? m_selection : Windows()) {
     if (window->isDescendantOf(m_singleDrag, true)) continue;
-    const Rect rect = window->getFrameRect();
-    const int first = axis == kXAxis ? rect.left : rect.top;
-    const int last = axis == kXAxis ? rect.right : rect.bottom;
-    targets.first.push_back(first);
-    targets.center.push_back(centerOf(first, last));
-    targets.last.push_back(last);
+    const DesignSpan span = spanOf(window->getFrameRect(), axis);
+    targets.first.push_back(span.first);
+    targets.center.push_back(span.center());
+    targets.last.push_back(span.last);
   }
-  const bool resizes = m_handle != kMoveHandle;
-  if (axis == kXAxis)
-    return snapDelta(delta,
-                     {start.left, start.right, movesLeftEdge(m_handle), movesRightEdge(m_handle), resizes},
-                     targets);
-  return snapDelta(
-      delta, {start.top, start.bottom, movesTopEdge(m_handle), movesBottomEdge(m_handle), resizes}, targets);
+  const bool movesFirst = axis == kXAxis ? movesLeftEdge(m_handle) : movesTopEdge(m_handle);
+  const bool movesLast = axis == kXAxis ? movesRightEdge(m_handle) : movesBottomEdge(m_handle);
+  return snapDelta(delta, spanOf(start, axis), {movesFirst, movesLast, m_handle != kMoveHandle}, targets);
 }
 
 void Design::applyRect(Window* window, const Point& topLeft, const Point& bottomRight, uint32_t handle) {

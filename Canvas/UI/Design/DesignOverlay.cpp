@@ -1,9 +1,11 @@
 #include <algorithm>
 
+#include "Canvas/UI/Basics/Colors.h"
 #include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Core/Frame.h"
 #include "Canvas/UI/Core/Window.h"
 #include "Canvas/UI/Design/Design.h"
+#include "Canvas/UI/Design/DesignSpan.h"
 #include "Canvas/UI/Drawing/DrawContext.h"
 #include "Canvas/UI/Fonts/Font.h"
 #include "Canvas/UI/Properties/NamedEnums.h"
@@ -12,7 +14,6 @@ namespace UI {
 
 namespace {
 
-constexpr uint32_t kWhite = 0xFFFFFFFF;
 constexpr uint32_t kSelectedGuideColor = 0xFF00FFFF;
 constexpr uint32_t kDynamicColor = 0xFF00FFFF;
 constexpr uint32_t kNotSavedColor = 0xFFFF0000;
@@ -33,29 +34,12 @@ Rect grown(const Rect& rect, int by) {
   return {rect.left - by, rect.right + by, rect.top - by, rect.bottom + by};
 }
 
-bool contains(const Rect& outer, const Rect& inner) {
-  return outer.contains({inner.left, inner.top}) && outer.contains({inner.right, inner.bottom});
-}
-
 Point centerOf(const Rect& rect) {
-  return {rect.left + rect.width() / 2, rect.top + rect.height() / 2};
-}
-
-/// First and last pixel on one axis.
-struct Span {
-  int first;
-  int last;
-
-  int center() const { return first + (last + 1 - first) / 2; }
-  bool contains(int position) const { return position >= first && position <= last; }
-};
-
-Span spanOf(const Rect& rect, unsigned axis) {
-  return axis == Design::kXAxis ? Span{rect.left, rect.right} : Span{rect.top, rect.bottom};
+  return {spanOf(rect, 0).center(), spanOf(rect, 1).center()};
 }
 
 /// Places at which the two spans have the same edge or centre.
-std::vector<int> findAlignments(const Span& window, const Span& reference) {
+std::vector<int> findAlignments(const DesignSpan& window, const DesignSpan& reference) {
   std::vector<int> positions;
   if (window.first == reference.first) positions.push_back(window.first);
   if (window.center() == reference.center()) positions.push_back(window.center());
@@ -91,7 +75,7 @@ void Design::drawGuides(DrawContext& context) const {
                        vertical ? Point{at, height} : Point{width, at}, color, false, kOpaque);
       if (!selected) continue;
       const int end = vertical ? height : width;
-      for (const Span tab : {Span{0, 4}, Span{end - 5, end - 1}}) {
+      for (const DesignSpan tab : {DesignSpan{0, 4}, DesignSpan{end - 5, end - 1}}) {
         const Rect square = vertical ? Rect{at - kGuideReach, at + kGuideReach, tab.first, tab.last}
                                      : Rect{tab.first, tab.last, at - kGuideReach, at + kGuideReach};
         context.fillRect(square, DrawContext::kFill, color, kOpaque);
@@ -142,9 +126,9 @@ void Design::drawFrameOf(DrawContext& context, const Window* window) const {
                                                                         : kOtherColor;
   const Rect mark = grown(window->getFrameRect(), 1);
   const Point center = centerOf(mark);
-  const Span columns[] = {
+  const DesignSpan columns[] = {
       {mark.left, mark.left + 4}, {center.x - 2, center.x + 2}, {mark.right - 4, mark.right}};
-  const Span rows[] = {
+  const DesignSpan rows[] = {
       {mark.top, mark.top + 4}, {center.y - 2, center.y + 2}, {mark.bottom - 4, mark.bottom}};
   context.fillRect(mark, DrawContext::kOutline, color, kOpaque);
   for (int column = 0; column < 3; ++column) {
@@ -182,13 +166,12 @@ void Design::drawMeasures(DrawContext& context, const Window* reference, const W
   const int before = std::min(spanOf(referenceRect, gapAxis).last, spanOf(windowRect, gapAxis).last);
   const int behind = std::max(spanOf(referenceRect, gapAxis).first, spanOf(windowRect, gapAxis).first);
 
-  const Span own = spanOf(windowRect, axis);
-  const Span other = spanOf(referenceRect, axis);
+  const DesignSpan own = spanOf(windowRect, axis);
+  const DesignSpan other = spanOf(referenceRect, axis);
   std::vector<int> positions = findAlignments(own, other);
   const bool aligned = !positions.empty();
   if (!aligned) {
-    const bool facing = own.first <= other.last && other.first <= own.last;
-    if (!facing || !Rect::intersect(referenceRect, windowRect).isEmpty()) return;
+    if (!own.meets(other) || !Rect::intersect(referenceRect, windowRect).isEmpty()) return;
     const int center = other.center();
     positions = {own.contains(center) ? center : center < own.first ? own.first : own.last};
   }
@@ -204,7 +187,7 @@ void Design::drawMeasures(DrawContext& context, const Window* reference, const W
       context.drawLine({before + 1, position}, {behind - 1, position}, color, false, kOpaque);
     }
   }
-  if (!contains(referenceRect, windowRect) && !contains(windowRect, referenceRect))
+  if (!isInside(referenceRect, windowRect) && !isInside(windowRect, referenceRect))
     drawDistance(context, behind - 1 - before, positions.front(), (before + behind) / 2, vertical, color);
 }
 
@@ -264,7 +247,10 @@ void Design::invalidateSelection() {
 }
 
 void Design::invalidateWindowMarks(const Window* window) {
-  const Rect rect = window->getFrameRect();
+  invalidateMarks(window->getFrameRect());
+}
+
+void Design::invalidateMarks(const Rect& rect) {
   invalidate(grown(rect, kMarkReach));
   const Rect frame = getFrameRect();
   const auto invalidateLines = [&](const Point& point) {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "Canvas/UI/Basics/Colors.h"
 #include "Canvas/UI/Basics/DIBSection.h"
 #include "Canvas/UI/Basics/PlatformSupport.h"
 #include "Canvas/UI/Basics/SimpleTimer.h"
@@ -31,9 +32,7 @@ namespace UI {
 
 namespace {
 
-constexpr uint32_t kBlack = 0xFF000000;
-constexpr uint32_t kWhite = 0xFFFFFFFF;
-constexpr uint32_t kBackground = 0xFFEEEEEE;
+constexpr uint32_t kZoomBackground = 0xFFEEEEEE;
 constexpr unsigned kRefreshMs = 50;
 constexpr value_range<float> kFactorRange{4.0f, 32.0f};
 /// Of the zoom factor, for each unit of a wheel event; a notch has 120.
@@ -253,7 +252,7 @@ Point PixelZoom::sourcePixelAt(const Point& point) const {
 
 void PixelZoom::draw(DrawContext& context) {
   context.fillRect(Rect::fromSize(0, 0, getRect().width(), getRect().height()), DrawContext::kFill,
-                   kBackground, 255);
+                   kZoomBackground, 255);
   const std::shared_ptr<Native::DIBSection> source = getSourceBitmap();
   if (!source) return;
   if (!updateSourceRect(*source)) {

@@ -1,5 +1,6 @@
 #include "Canvas/UI/Design/ToolWindows.h"
 
+#include "Canvas/UI/Basics/Colors.h"
 #include "Canvas/UI/Basics/PlatformSupport.h"
 #include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Core/Frame.h"
@@ -11,7 +12,6 @@ namespace UI {
 
 namespace {
 
-constexpr uint32_t kBlack = 0xFF000000;
 constexpr unsigned kCheckBoxSize = 14;
 
 }  // namespace

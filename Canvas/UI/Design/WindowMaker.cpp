@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Canvas/UI/Basics/Colors.h"
 #include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Core/Frame.h"
 #include "Canvas/UI/Design/Design.h"
@@ -18,7 +19,6 @@ namespace UI {
 
 namespace {
 
-constexpr uint32_t kBlack = 0xFF000000;
 constexpr uint32_t kMarkedColor = 0xFFBBBBBB;
 constexpr uint32_t kItemColor = 0xFFFFFFFF;
 

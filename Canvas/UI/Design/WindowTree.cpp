@@ -21,7 +21,7 @@ namespace {
 constexpr uint32_t kLegendTextColor = 0xFF000000;
 constexpr int kEditWidth = 166;
 /// From here on both kinds of filters stand side by side.
-constexpr int kWideWidth = 620;
+constexpr int kTreeWideWidth = 620;
 
 /// What a row's colour tells. The first that applies to a window wins; the legend has them in its own order.
 struct WindowKind {
@@ -108,7 +108,7 @@ void WindowTree::followDesignAid() {
 void WindowTree::layout() {
   const int width = getRect().width();
   const int height = getRect().height();
-  const bool wide = width >= kWideWidth;
+  const bool wide = width >= kTreeWideWidth;
   const int rows = height - (wide ? 44 : 84);
   m_tree->setRect(10, 10, width - 20, static_cast<unsigned>(std::max(rows - 36, 1)));
   m_legend->setRect(10, rows - 20, width - 20, 14);

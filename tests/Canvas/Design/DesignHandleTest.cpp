@@ -49,13 +49,13 @@ TEST(DesignHandleTest, EachHandleMovesItsEdges) {
 
 // The window spans 100 to 119, its centre is 110.
 TEST(DesignHandleTest, SnapsToTheMostImportantTarget) {
-  const SnapSpan moved{100, 119, true, true, false};
-  const SnapSpan right{100, 119, false, true, true};
-  const SnapSpan left{100, 119, true, false, true};
+  const EdgeMoves moved{true, true, false};
+  const EdgeMoves right{false, true, true};
+  const EdgeMoves left{true, false, true};
   const struct {
     const char* what;
     int delta;
-    SnapSpan span;
+    EdgeMoves moves;
     SnapTargets targets;
     int expected;
   } cases[] = {
@@ -70,8 +70,8 @@ TEST(DesignHandleTest, SnapsToTheMostImportantTarget) {
       {"a pulled left edge, not the right one", 10, left, {{112}, {}, {129}}, 12},
       {"the centre of a pulled window moves half as far", 10, right, {{}, {117}, {}}, 14},
   };
-  for (const auto& [what, delta, span, targets, expected] : cases)
-    EXPECT_EQ(snapDelta(delta, span, targets), expected) << what;
+  for (const auto& [what, delta, moves, targets, expected] : cases)
+    EXPECT_EQ(snapDelta(delta, {100, 119}, moves, targets), expected) << what;
 }
 
 TEST(DesignHandleTest, SizesGrowInTens) {

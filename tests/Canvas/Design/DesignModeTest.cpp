@@ -465,4 +465,171 @@ TEST_F(DesignFilesTest, SavesTheOutermostFileAndKeepsItWhenThatFails) {
   EXPECT_EQ(folder.read("Kept/Panel.layout"), saved);
 }
 
+// Pictures ------------------------------------------------------------------------------------------------
+
+constexpr uint32_t kGround = 0xFF202020;
+
+std::string letters(DesignedCanvas& ui) {
+  return "\n" +
+         ui.picture(
+             {{kGround, '.'}, {0xFFFFFF00, 'y'}, {0xFF00FFFF, 'c'}, {0xFFFF0000, 'r'}, {0xFFFFFFFF, 'w'}});
+}
+
+// A window of the editor's own, one that was made dynamically and one that isn't saved. Fixed sizes have no
+// handles.
+TEST(DesignOverlayTest, MarksSelectedWindows) {
+  DesignedCanvas ui({54, 23});
+  ui.frame.setBackgroundColor(kGround);
+  Window* const own = ui.add("Own", {1, 1, 20, 20}, nullptr, false);
+  Window* const made = ui.add("Made", {25, 1, 12, 12});
+  made->setSize(12, 12);
+  Window* const unsaved = ui.add("Unsaved", {41, 1, 12, 20});
+  unsaved->setWidth(12);
+  unsaved->setLayoutSaveMode(Window::kNoSave);
+  ui.design().setSelectedWindows({own, made, unsaved});
+  EXPECT_EQ(letters(ui), R"(
+yyyyyyyyyyyyyyyyyyyyyy..cccccccccccccc..rrrrrrrrrrrrrr
+yyyyy....yyyyy...yyyyy..ccccc....ccccc..rrrrrrrrrrrrrr
+yyyyy....yyyyy...yyyyy..ccccc....ccccc..rrrrrrrrrrrrrr
+yyyyy....yyyyy...yyyyy..ccccc....ccccc..rrrrrrrrrrrrrr
+yyyyy....yyyyy...yyyyy..ccccc....ccccc..rrrrrrrrrrrrrr
+y....................y..c............c..r............r
+y....................y..c............c..r............r
+y....................y..c............c..r............r
+y....................y..c............c..r............r
+yyyyy............yyyyy..ccccc....ccccc..r............r
+yyyyy............yyyyy..ccccc....ccccc..r............r
+yyyyy............yyyyy..ccccc....ccccc..r............r
+yyyyy............yyyyy..ccccc....ccccc..r............r
+yyyyy............yyyyy..cccccccccccccc..r............r
+y....................y..................r............r
+y....................y..................r............r
+y....................y..................r............r
+yyyyy....yyyyy...yyyyy..................rrrrrrrrrrrrrr
+yyyyy....yyyyy...yyyyy..................rrrrrrrrrrrrrr
+yyyyy....yyyyy...yyyyy..................rrrrrrrrrrrrrr
+yyyyy....yyyyy...yyyyy..................rrrrrrrrrrrrrr
+yyyyyyyyyyyyyyyyyyyyyy..................rrrrrrrrrrrrrr
+......................................................
+)");
+}
+
+TEST(DesignOverlayTest, ShowsWhichGuideIsSelected) {
+  DesignedCanvas ui({12, 13});
+  ui.frame.setBackgroundColor(kGround);
+  ui.doubleClick({11, 6}, kOption);
+  ui.doubleClick({5, 12});
+  EXPECT_EQ(letters(ui), R"(
+...ccccc....
+...ccccc....
+...ccccc....
+...ccccc....
+...ccccc....
+.....c......
+wwwwwwwwwwww
+.....c......
+...ccccc....
+...ccccc....
+...ccccc....
+...ccccc....
+...ccccc....
+)");
+}
+
+/// Everything that design mode offers, in any order, while windows come and go.
+class DesignMonkey {
+ public:
+  explicit DesignMonkey(unsigned seed) : m_random(seed) {
+    ui.frame.setBackgroundColor(kGround);
+    for (int index = 0; index < 6; ++index) addWindow();
+  }
+
+  void act() {
+    static constexpr char kKeys[] = "\b\t0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ\x25\x26\x27\x28\x2e";
+    const DesignedCanvas::Held held(ui.desktop, modifiers());
+    ui.desktop.typedText =
+        pick(3) ? checked_value<String>(String(pick(2) ? "7" : "w")) : checked_value<String>();
+    switch (pick(12)) {
+      case 0:
+        return addWindow();
+      case 1:
+        return delete anyWindow();
+      case 2:
+        if (Window* const window = anyWindow()) window->setParent(pick(2) ? anyWindow() : nullptr, &ui.frame);
+        return;
+      case 3:
+        return ui.design().beginWindowPlacement("Box", anyWindow(), "placed");
+      case 4:
+        return ui.setDesign(pick(4) != 0);
+      case 5:
+        ui.mouse(pick(2) ? kLeftMouseDoubleClick : kRightMouseDown, anyPoint());
+        return;
+      case 6:
+      case 7:
+      case 8:
+        ui.press(anyPoint());
+        for (int moves = pick(4); moves > 0; --moves) ui.move(anyPoint(), kButtonFlag);
+        if (!pick(8)) delete anyWindow();
+        if (pick(8)) ui.release(anyPoint());
+        return;
+      case 9:
+        ui.move(anyPoint());
+        return;
+      default:
+        ui.key(pick(6) ? static_cast<unsigned char>(kKeys[pick(sizeof kKeys - 1)])
+                       : kKeyLeftBracket + pick(3));
+    }
+  }
+
+  DesignedCanvas ui{{160, 120}};
+
+ private:
+  int pick(int count) { return static_cast<int>(m_random() % static_cast<unsigned>(count)); }
+  Point anyPoint() { return {pick(180) - 10, pick(140) - 10}; }
+  unsigned modifiers() {
+    static constexpr unsigned kSets[] = {
+        0, 0, 0, kShiftFlag, kCommandFlag, kControlFlag, kOption, kShiftFlag | kCommandFlag};
+    return kSets[pick(std::size(kSets))];
+  }
+  Window* anyWindow() {
+    Windows windows;
+    const auto collect = [&windows](const auto& self, const Windows& from) -> void {
+      for (Window* const window : from) {
+        // The Frame's own ones stay.
+        if (window->GetName().Length() > 6) continue;
+        windows.push_back(window);
+        self(self, window->getChildren());
+      }
+    };
+    collect(collect, ui.frame.getWindows());
+    return windows.empty() ? nullptr : windows[static_cast<size_t>(pick(static_cast<int>(windows.size())))];
+  }
+  void addWindow() {
+    ui.add("window", {pick(120), pick(90), 5 + pick(50), 5 + pick(40)}, pick(2) ? anyWindow() : nullptr,
+           pick(4) != 0);
+  }
+
+  std::mt19937 m_random;
+};
+
+/// No pointer to a window outlives it, and what was painted piece by piece is what a whole paint shows.
+TEST(DesignMonkeyTest, LeavesNothingBehind) {
+  for (unsigned seed = 0; seed < 20; ++seed) {
+    DesignMonkey monkey(seed);
+    testing::internal::CaptureStderr();
+    for (int step = 0; step < 100; ++step) {
+      monkey.act();
+      monkey.ui.canvas.tick();
+      const Native::DIBSection& bitmap = monkey.ui.paint();
+      const std::vector<uint32_t> pieces(bitmap.getPixels(),
+                                         bitmap.getPixels() + bitmap.getHeight() * bitmap.getStride());
+      monkey.ui.frame.invalidateRect({0, 159, 0, 119}, false);
+      monkey.ui.paint();
+      ASSERT_TRUE(std::equal(pieces.begin(), pieces.end(), bitmap.getPixels()))
+          << "seed " << seed << " step " << step;
+    }
+    testing::internal::GetCapturedStderr();
+  }
+}
+
 }  // namespace UI
