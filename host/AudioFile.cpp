@@ -127,9 +127,9 @@ std::string findReason(const std::string& path) {
 
 }  // namespace
 
-AudioReader::AudioReader(const std::string& path) : m_path(path) {
+AudioReader::AudioReader(const std::string& path, Length length) : m_path(path) {
   open();
-  if (!isLengthKnown()) {
+  if (length == kCounted && !isLengthKnown()) {
     const sf_count_t frames = countFrames();
     open();
     m_info.frames = frames;
@@ -161,6 +161,14 @@ void AudioReader::read(float* samples, unsigned frames) {
   if (sf_readf_float(m_file.get(), samples, frames) != static_cast<sf_count_t>(frames)) {
     throw UserError("\"" + m_path + "\" ends before it should; it is damaged.");
   }
+}
+
+unsigned AudioReader::readSome(float* samples, unsigned frames) {
+  return static_cast<unsigned>(std::max<sf_count_t>(0, sf_readf_float(m_file.get(), samples, frames)));
+}
+
+void AudioReader::rewind() {
+  if (sf_seek(m_file.get(), 0, SEEK_SET) != 0) open();
 }
 
 AudioWriter::AudioWriter(const std::string& path, int format, unsigned sampleRate, unsigned channels)

@@ -17,7 +17,12 @@ using SoundFile = std::unique_ptr<SNDFILE, CloseSoundFile>;
 /// Reads any file that libsndfile knows as interleaved frames. Failures are thrown as `UserError`.
 class AudioReader {
  public:
-  explicit AudioReader(const std::string& path);
+  enum Length {
+    kCounted,  ///< exact; some kinds of file are read through for it
+    kAsTold,   ///< opens at once; `frames` may then be a guess
+  };
+
+  explicit AudioReader(const std::string& path, Length length = kCounted);
 
   unsigned sampleRate() const { return static_cast<unsigned>(m_info.samplerate); }
   unsigned channels() const { return static_cast<unsigned>(m_info.channels); }
@@ -27,10 +32,15 @@ class AudioReader {
 
   /// Fills `samples` with the next `frames` frames; throws when the file ends before that.
   void read(float* samples, unsigned frames);
+  /// Fewer frames than asked for at the end, where it answers 0.
+  unsigned readSome(float* samples, unsigned frames);
+  /// The next read begins at the start again.
+  void rewind();
+  /// Whether the file tells its exact length.
+  bool isLengthKnown() const;
 
  private:
   void open();
-  bool isLengthKnown() const;
   sf_count_t countFrames();
 
   std::string m_path;

@@ -1,6 +1,8 @@
 #include "host/Options.h"
 
 #include <algorithm>
+#include <cctype>
+#include <filesystem>
 
 #include "host/ParseNumber.h"
 #include "host/UserError.h"
@@ -73,6 +75,12 @@ double parseScale(const std::string& text) {
   return text == "1" ? 1 : 2;
 }
 
+bool isPNG(const std::string& path) {
+  std::string extension = std::filesystem::path(path).extension().string();
+  std::ranges::transform(extension, extension.begin(), [](unsigned char c) { return std::tolower(c); });
+  return extension == ".png";
+}
+
 }  // namespace
 
 Options parseOptions(const std::vector<std::string>& arguments) {
@@ -96,6 +104,9 @@ Options parseOptions(const std::vector<std::string>& arguments) {
       options.editor = true;
     } else if (argument == "--picture") {
       options.picture = next();
+      if (!isPNG(options.picture)) {
+        throw UserError("--picture draws a PNG file, so give it a name that ends in .png.");
+      }
     } else if (argument == "--scale") {
       options.scale = parseScale(next());
     } else if (argument == "--block") {

@@ -7,21 +7,14 @@
 
 #include "host/BundleClient.h"
 #include "host/Renderer.h"
-
-/// A sound that is held in memory, channel by channel.
-struct Sound {
-  unsigned sampleRate = 0;
-  std::vector<std::vector<float>> channels;
-
-  uint64_t frames() const { return channels.empty() ? 0 : channels.front().size(); }
-};
+#include "host/SoundLoop.h"
 
 /// Plays a sound through the plug-in, over and over: to the sound card, on its own real-time thread, or into
 /// the void at the same pace where there is none.
 class Player {
  public:
   /// `changes` take effect when their frame is first reached.
-  Player(BundleClient& plugin, Sound sound, std::vector<TimedChange> changes, unsigned blockSize);
+  Player(BundleClient& plugin, SoundLoop& sound, std::vector<TimedChange> changes, unsigned blockSize);
   ~Player();
   Player(const Player&) = delete;
   Player& operator=(const Player&) = delete;
@@ -39,7 +32,7 @@ class Player {
   void playSilently();
 
   BundleClient& m_plugin;
-  const Sound m_sound;
+  SoundLoop& m_sound;
   const std::vector<TimedChange> m_changes;
   const unsigned m_blockSize;
   size_t m_nextChange = 0;

@@ -37,13 +37,11 @@ size_t countWindows(X11Server& server, xcb_window_t window) {
   return count;
 }
 
-Sound makeTone() {
-  Sound sound{44100, {std::vector<float>(44100), std::vector<float>(44100)}};
-  for (size_t frame = 0; frame < 44100; ++frame) {
-    for (std::vector<float>& channel : sound.channels)
-      channel[frame] = 0.5f * std::sin(0.05f * static_cast<float>(frame));
-  }
-  return sound;
+std::vector<float> makeTone() {
+  std::vector<float> samples(2 * 44100);
+  for (size_t index = 0; index < samples.size(); ++index)
+    samples[index] = 0.5f * std::sin(0.05f * static_cast<float>(index / 2));
+  return samples;
 }
 
 }  // namespace
@@ -51,7 +49,8 @@ Sound makeTone() {
 TEST(EditorLife, LeavesNothingBehindWhenItIsOpenedAgainAndAgain) {
   X11Server server;
   BundleClient plugin(TARVO_BUILD_DIR "/Tarvo.bundle", 44100, 2, false);
-  const Player player(plugin, makeTone(), {}, 512);
+  SoundLoop tone(makeTone(), 44100, 2);
+  const Player player(plugin, tone, {}, 512);
   const auto openOften = [&](int times) {
     for (int time = 0; time < times; ++time) {
       const EditorHost editor(plugin);
@@ -78,7 +77,8 @@ TEST(EditorLife, LeavesNothingBehindWhenItIsOpenedAgainAndAgain) {
 TEST(EditorLife, EndsWithTheDisplay) {
   X11Server server;
   BundleClient plugin(TARVO_BUILD_DIR "/Tarvo.bundle", 44100, 2, false);
-  const Player player(plugin, makeTone(), {}, 512);
+  SoundLoop tone(makeTone(), 44100, 2);
+  const Player player(plugin, tone, {}, 512);
   const EditorHost editor(plugin);
   plugin.runMainLoop(0.1);
   server.kill();

@@ -123,6 +123,28 @@ TEST_F(Program, KeepsFormatLengthAndEverySampleOfAnEffectThatOnlyDelays) {
   }
 }
 
+TEST_F(Program, KeepsTheOriginal) {
+  const std::vector<int> before = writeTone("song.wav", SF_FORMAT_WAV | SF_FORMAT_PCM_16);
+  fs::create_symlink("song.wav", "link.wav");
+  for (const char* const arguments :
+       {"song.wav song.wav", "song.wav ./link.wav", "song.wav out.wav --save-state song.wav"}) {
+    const Result result = run(arguments);
+    EXPECT_EQ(result.status, 1) << arguments;
+    EXPECT_NE(result.text.find("is the original and would be lost"), std::string::npos) << result.text;
+    EXPECT_EQ(read("song.wav"), before);
+  }
+}
+
+TEST_F(Program, SaysWhatIsWrongWithAName) {
+  writeTone("song.wav", SF_FORMAT_WAV | SF_FORMAT_PCM_16);
+  fs::create_directory("folder");
+  const std::pair<const char*, const char*> cases[] = {
+      {"--picture plate.jpg", "--picture draws a PNG file, so give it a name that ends in .png.\n"},
+      {"song.wav out.wav --load-state folder", "Can't read settings from \"folder\": it is a folder.\n"},
+  };
+  for (const auto& [arguments, expected] : cases) EXPECT_EQ(run(arguments).text, expected);
+}
+
 TEST_F(Program, SaysSoWhenPeaksAreCut) {
   writeTone("16.wav", SF_FORMAT_WAV | SF_FORMAT_PCM_16);
   writeTone("float.wav", SF_FORMAT_WAV | SF_FORMAT_FLOAT);
@@ -197,11 +219,11 @@ TEST_F(Program, LeavesNothingBehindWhenItIsStopped) {
 TEST_F(Program, ChangesParametersOnTheExactFrame) {
   const std::vector<int> before = writeTone("in.wav", SF_FORMAT_WAV | SF_FORMAT_PCM_16, 1);
   const Result result =
-      run("in.wav in.wav --set gain=0@0.02 --set 'Tarvo: Invert=on' --set gain=1@0.04 --list");
+      run("in.wav out.wav --set gain=0@0.02 --set 'Tarvo: Invert=on' --set gain=1@0.04 --list");
   ASSERT_EQ(result.status, 0) << result.text;
   EXPECT_NE(result.text.find("Tarvo: Invert  on"), std::string::npos) << result.text;
   EXPECT_NE(result.text.find("33, 45, 78 RPM"), std::string::npos) << result.text;
-  const std::vector<int> after = read("in.wav");
+  const std::vector<int> after = read("out.wav");
   ASSERT_EQ(after.size(), before.size());
   for (int i = 0; i < kFrames; ++i) {
     const int inverted = static_cast<int>(std::min<int64_t>(-int64_t{before[i]}, INT32_MAX & ~0xFFFF));
