@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Canvas/UI/Basics/DiagnosticHooks.h"
 #include "Canvas/UI/Basics/SimpleTimer.h"
 #include "Canvas/UI/Core/Canvas.h"
 #include "DSP/Elements/RememberedParams.h"
@@ -32,6 +33,23 @@ constexpr uint32_t kTrackedCommandsReserve = 1024;
 /// In samples. The engine delays its dry signal by as much, so a damaged preference must not exhaust the
 /// memory.
 constexpr int kLongestFrozenDelay = 1 << 20;
+
+/// What every editor of the process paints to make its painting visible. False for other operations.
+bool setDrawingDiagnosis(const PluginInspectorRecord& record) {
+  switch (record.operation) {
+    case kPluginInspectSetDrawingMode:
+      UI::HotDrawMode = record.drawingMode;
+      return true;
+    case kPluginInspectSetDrawingSwitch:
+      UI::HotDrawTextOnly = record.drawingSwitch != 0;
+      return true;
+    case kPluginInspectSetTextReport:
+      UI::textDrawnHook().set({record.textReport, record.textReportContext});
+      return true;
+    default:
+      return false;
+  }
+}
 
 /// Every non-empty line of the file.
 std::vector<String> readLines(const String& path) {
@@ -289,6 +307,7 @@ uint32_t Plugin::getProperty(uint32_t threadIndex, uint32_t selector, uint32_t s
 }
 
 uint32_t Plugin::inspectElements(PluginInspectorRecord& record, uint32_t /*threadIndex*/) {
+  if (setDrawingDiagnosis(record)) return kPluginDone;
   Atomic::ScopedLock lock(GetProcessingMutex());
   const DSP::ElementMap& elements = GetDSPSet().GetElements();
   switch (record.operation) {

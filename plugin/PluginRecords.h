@@ -640,6 +640,9 @@ enum PluginInspectorOperation {
 /// Called before (`begins` 1) and after (0) the engine prepares an element.
 typedef void (*PluginSettleObserver)(uint64_t context, void* element, uint32_t begins);
 
+/// Called on the main thread for every text that an editor draws, with its length in bytes.
+typedef void (*PluginTextReport)(void* context, int32_t zero, uint32_t length, const char* text);
+
 /// kPluginInspect: for diagnosis tools.
 struct PluginInspectorRecord {
   uint32_t operation;     ///< PluginInspectorOperation
@@ -651,11 +654,12 @@ struct PluginInspectorRecord {
   PluginSettleObserver settleObserver;
   uint64_t settleContext;
   uint32_t settleAlternative;  ///< flag
-  uint32_t drawingMode;
-  uint32_t drawingSwitch;  ///< flag
+  uint32_t drawingMode;        ///< repainted areas flash: 0 never, 1 with Caps Lock, 2 with the mouse in the
+                               ///< corner of the screen, 3 always
+  uint32_t drawingSwitch;      ///< flag: only texts flash
   uint32_t reserved308;
-  uint64_t textReport;  ///< address of a function
-  uint64_t textReportContext;
+  PluginTextReport textReport;
+  void* textReportContext;
 };
 PLUGIN_SIZE(PluginInspectorRecord, 328);
 PLUGIN_OFFSET(PluginInspectorRecord, elementCount, 4);

@@ -3,10 +3,7 @@
 #include <cstdlib>
 #include <string>
 
-#include "Platform/Bundle.h"
-#include "Platform/Files/TrustedPath.h"
 #include "qBBase/Util/DynamicLibrary.h"
-#include "qBBase/Util/Path.h"
 
 namespace SharedDataMux {
 namespace {
@@ -59,16 +56,9 @@ Exchange& exchange() {
   return instance;
 }
 
-/// The bundle as a folder; empty when it is missing or when others could have put their own code there.
-String findBundle(const String& path) {
-  const std::string bundle = Platform::trustedPath(path.CStr());
-  if (bundle.empty() || Platform::trustedPath(Platform::packageLibrary(bundle)).empty()) return {};
-  return Util::Path::WithTrailingSeparator(bundle.c_str());
-}
-
 void loadExchange(Exchange& exchange) {
   exchange.library =
-      std::make_unique<Util::DynamicLibrary>(findBundle(exchange.path), Util::DynamicLibrary::Form::kBundle);
+      std::make_unique<Util::DynamicLibrary>(Util::FindTrustedBundle(exchange.path), Util::DynamicLibrary::Form::kBundle);
   if (!exchange.library->Load()) return;
   const auto resolve = [&exchange]<typename Function>(Function*& entry, const char* name) {
     entry = reinterpret_cast<Function*>(exchange.library->GetFunction(name));

@@ -84,12 +84,14 @@ MainPluginWindow::MainPluginWindow(Canvas* canvas, void* parentView, const Point
       },
       {kEditorEventId});
   m_owner.getElements().UpdateParamsFromDSP();
+  TestAutomation::RegisterMainPluginWindow(this);
   m_console = std::make_unique<ConsoleCommand::Manager>(this);
   m_console->setParamPanelMaker({makeParamPanel, ParamPanel::kDefaultPlacement, ParamPanel::kMinimumSize});
   m_frame->setConsoleEntry([this] { openConsoleEntry(); });
 }
 
 MainPluginWindow::~MainPluginWindow() {
+  TestAutomation::RegisterMainPluginWindow(nullptr);
   m_console.reset();
   hostWindow()->setCustomEventHandler({}, {});
   hostWindow()->idleCallback = nullptr;
@@ -253,16 +255,16 @@ void MainPluginWindow::addBugReportInfo(std::map<String, String>& fields) {
 
 // Test automation -----------------------------------------------------------------------------------------
 
-bool MainPluginWindow::handleAutomationRequest(const String& request, TestAutomation::RPCRequest*,
-                                               TestAutomation::RPCResponse* reply) {
+bool MainPluginWindow::handleAutomationRequest(const String& request, Window*,
+                                               TestAutomation::RPCResponse* response) {
   if (!(request == "GetPluginInfo")) return false;
   const PluginDefinition& product = m_owner.getProduct();
-  reply->setInt(static_cast<int>(product.GetBuildNumber()), "BuildNumber");
-  reply->setString(product.GetFullProductName().CStr(), "FullName");
-  reply->setString(product.GetProductName().CStr(), "ShortName");
-  reply->setInt(static_cast<int>(product.GetVersionNumber()), "VersionNumber");
-  reply->setFloat(m_owner.getProcessingSeconds(), "DSP seconds");
-  reply->setFloat(m_owner.getUISeconds(), "UI seconds");
+  response->setInt(static_cast<int>(product.GetBuildNumber()), "BuildNumber");
+  response->setString(product.GetFullProductName().CStr(), "FullName");
+  response->setString(product.GetProductName().CStr(), "ShortName");
+  response->setInt(static_cast<int>(product.GetVersionNumber()), "VersionNumber");
+  response->setFloat(m_owner.getProcessingSeconds(), "DSP seconds");
+  response->setFloat(m_owner.getUISeconds(), "UI seconds");
   return true;
 }
 

@@ -6,6 +6,7 @@
 
 #include "Canvas/UI/Core/KeyboardMessageHandler.h"
 #include "Services/Console/Delegate.h"
+#include "Services/TestAutomation/TestAutomationCore.h"
 #include "plugin/EditorWindow.h"
 #include "qBBase/Util/Object.h"
 #include "qBBase/Util/Signal.h"
@@ -16,10 +17,6 @@ class PluginDefinition;
 namespace ConsoleCommand {
 class Manager;
 }
-namespace TestAutomation {
-class RPCRequest;
-class RPCResponse;
-}  // namespace TestAutomation
 namespace Util {
 struct HelpPage;
 }
@@ -48,7 +45,8 @@ class MainPluginWindowNativeState {
 class MainPluginWindow : public Object,
                          public EditorWindow,
                          public KeyboardMessageHandler,
-                         public ConsoleCommand::Delegate {
+                         public ConsoleCommand::Delegate,
+                         public TestAutomation::MainWindow {
  public:
   /// `nativeState` is that of the editor whose place this one takes, or null. `origin` lies in the parent
   /// view.
@@ -74,7 +72,7 @@ class MainPluginWindow : public Object,
 
   // What the console works on ---------------------------------------------------------------------------
 
-  virtual void executeConsoleCommand(const String& line);
+  void executeConsoleCommand(const String& line) override;
   Frame* getConsoleFrame() override { return getFrame(); }
   Util::ConfigFile* getConfigFile() override;
   /// Emits `keyboardMessageSignal`.
@@ -92,9 +90,9 @@ class MainPluginWindow : public Object,
 
   // Everything else ---------------------------------------------------------------------------------------
 
-  /// True when handled.
-  virtual bool handleAutomationRequest(const String& request, TestAutomation::RPCRequest* arguments,
-                                       TestAutomation::RPCResponse* reply);
+  /// Answers "GetPluginInfo".
+  bool handleAutomationRequest(const String& request, Window* widget,
+                               TestAutomation::RPCResponse* response) override;
   /// Of the whole native window. Nothing below a fifth is shown.
   virtual void setOpacityPercent(float percent);
   /// The pages of the product's help. Until they are set, `showHelp` does nothing.

@@ -23,15 +23,16 @@ class ConsoleUser {
   ConsoleUser() : desktop(Platform::HeadlessBackend::install()) {
     s_user = this;
     UI::Native::PlatformSupport::setInstance(std::make_unique<UI::Native::PlatformSupportFactoryCocoa>());
-    UI::testAutomationHooks().dialogOpened = [](const String& caption, const String& message) {
-      s_user->readBox(caption, message);
-    };
+    s_next = nullptr;
+    watchBoxes();
     Util::Clipboard::SetData(nullptr, {}, {}, "untouched");
     openEditor();
+    watchBoxes();
+    m_boxesOfOpening = std::exchange(m_boxes, {});
   }
   ~ConsoleUser() {
     closeEditor();
-    UI::testAutomationHooks().dialogOpened = nullptr;
+    UI::testAutomationHooks().dialogOpened = s_next;
   }
 
   void openEditor() {
@@ -65,6 +66,7 @@ class ConsoleUser {
     desktop.settle();
     return std::exchange(m_boxes, {});
   }
+  const std::vector<std::string>& boxesOfOpening() const { return m_boxesOfOpening; }
   /// What is shown within that time.
   std::vector<std::string> read(double seconds) {
     m_boxes.clear();
@@ -92,6 +94,17 @@ class ConsoleUser {
   std::function<void()> whileReading;
 
  private:
+  /// A test driver that the editor has started listens as well.
+  static void watchBoxes() {
+    auto& hook = UI::testAutomationHooks().dialogOpened;
+    if (hook == boxOpened) return;
+    s_next = std::exchange(hook, boxOpened);
+  }
+  static void boxOpened(const String& caption, const String& message) {
+    if (s_next) s_next(caption, message);
+    s_user->readBox(caption, message);
+  }
+
   void readBox(const String& caption, const String& message) {
     m_boxes.push_back(std::string(caption.CStr()) + ": " + message.CStr());
     if (whileReading) desktop.then(std::exchange(whileReading, {}));
@@ -102,7 +115,9 @@ class ConsoleUser {
   }
 
   static inline ConsoleUser* s_user = nullptr;
+  static inline void (*s_next)(const String&, const String&) = nullptr;
   std::vector<std::string> m_boxes;
+  std::vector<std::string> m_boxesOfOpening;
   bool m_refuse = false;
 };
 

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cstring>
+#include "Canvas/UI/Basics/DiagnosticHooks.h"
 
 #include "tests/plugin/TestEngine.h"
 #include "tests/plugin/TestInstance.h"
@@ -87,6 +88,30 @@ TEST(Operations, TheInspectorNamesElementsAndWatchesThemSettle) {
   EXPECT_EQ(instance.call(kPluginInspect, 1, &record), 0u);
   instance.call(kPluginSettle, 0);
   EXPECT_EQ(settled.size(), 20u);
+}
+
+TEST(Operations, TheInspectorMakesDrawingVisible) {
+  TestInstance instance;
+  PluginInspectorRecord record{};
+  record.operation = kPluginInspectSetDrawingMode;
+  record.drawingMode = 2;
+  EXPECT_EQ(instance.call(kPluginInspect, 0, &record), 0u);
+  EXPECT_EQ(UI::HotDrawMode, UI::kHotDrawCursor);
+  record.operation = kPluginInspectSetDrawingSwitch;
+  record.drawingSwitch = 1;
+  EXPECT_EQ(instance.call(kPluginInspect, 1, &record), 0u);
+  EXPECT_TRUE(UI::HotDrawTextOnly);
+  record.operation = kPluginInspectSetTextReport;
+  record.textReport = [](void*, int32_t, uint32_t, const char*) {};
+  record.textReportContext = &record;
+  EXPECT_EQ(instance.call(kPluginInspect, 1, &record), 0u);
+  EXPECT_EQ(UI::textDrawnHook().get().function, record.textReport);
+  EXPECT_EQ(UI::textDrawnHook().get().context, &record);
+  record.operation = kPluginInspectOperationCount;
+  EXPECT_EQ(instance.call(kPluginInspect, 1, &record), 6u);
+  UI::HotDrawMode = UI::kHotDrawOff;
+  UI::HotDrawTextOnly = false;
+  UI::textDrawnHook().set({});
 }
 
 }  // namespace

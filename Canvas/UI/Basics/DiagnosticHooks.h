@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <mutex>
 
 #include "qBBase/Util/Diagnostics.h"
 #include "qBBase/Util/String.h"
@@ -26,13 +27,30 @@ inline std::atomic<uint32_t> HotDrawMode = kHotDrawOff;
 /// Only texts flash.
 inline std::atomic<bool> HotDrawTextOnly = false;
 
-/// Told of every text that is drawn, with the length of its UTF-8 form. Main thread only.
+/// Told of every text that is drawn, with the length of its UTF-8 form, on the main thread.
 struct TextDrawnHook {
   void (*function)(void* context, int zero, uint32_t length, const char* text) = nullptr;
   void* context = nullptr;
 };
-inline TextDrawnHook& textDrawnHook() {
-  static TextDrawnHook hook;
+
+/// The one hook of the process. May be used on any thread.
+class SharedTextDrawnHook {
+ public:
+  TextDrawnHook get() const {
+    const std::lock_guard lock(m_mutex);
+    return m_hook;
+  }
+  void set(const TextDrawnHook& hook) {
+    const std::lock_guard lock(m_mutex);
+    m_hook = hook;
+  }
+
+ private:
+  mutable std::mutex m_mutex;
+  TextDrawnHook m_hook;
+};
+inline SharedTextDrawnHook& textDrawnHook() {
+  static SharedTextDrawnHook hook;
   return hook;
 }
 
@@ -46,8 +64,9 @@ using Util::ReportDiagnostic;
 
 /// The functions of a running test automation; each is null while there is none. Main thread only.
 struct TestAutomationHooks {
-  /// What `Frame::mouseEvent` and `Frame::keyEvent` got, and whether somebody handled it.
-  void (*mouseEvent)(uint32_t kind, int x, int y, uint32_t flags, int delta, bool handled) = nullptr;
+  /// What `Frame::mouseEvent` and `Frame::keyEvent` got, and whether somebody handled it. The mouse is told in
+  /// screen coordinates, with rows counted from 1; (0, 0) without a host window.
+  void (*mouseEvent)(uint32_t kind, int x, int y, uint32_t flags, bool handled) = nullptr;
   void (*keyEvent)(uint32_t kind, uint32_t key, char character, uint32_t flags, bool repeat,
                    bool handled) = nullptr;
   /// The `UI::Canvas` that was made, or null when it is destroyed.
@@ -61,11 +80,7 @@ struct TestAutomationHooks {
   /// The user interface's own dialogs: "FullyVisible" or "FullyHidden".
   void (*dialogVisibility)(const String& dialog, const String& state) = nullptr;
   void (*event)(const String& name, const String& detail, int number) = nullptr;
-  /// A native dialog opens, and closes again.
   void (*dialogOpened)(const String& caption, const String& message) = nullptr;
-  void (*dialogClosed)() = nullptr;
-  /// The stages of a native menu: `word` names the stage.
-  void (*menuEvent)(const String& category, const String& word, int itemId) = nullptr;
 };
 inline TestAutomationHooks& testAutomationHooks() {
   static TestAutomationHooks hooks;

@@ -37,6 +37,8 @@ class ApplicationMainWindow : public Window {
   bool handleConfigFileRequest(const String& request, Window* widget, TestAutomation::RPCResponse* reply);
   virtual bool handleApplicationRequest(const String& request, Window* widget,
                                         TestAutomation::RPCResponse* reply);
+  /// For programs with a console of their own.
+  virtual void executeConsoleCommand(const String& /*line*/) {}
 
   Native::HostWindow* getHostWindow() const { return m_hostWindow; }
 

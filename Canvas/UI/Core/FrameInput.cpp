@@ -24,6 +24,12 @@ Point inWindow(const Window* window, const Point& framePoint) {
   return {framePoint.x - window->getFramePosition().x, framePoint.y - window->getFramePosition().y};
 }
 
+Point placeForTestAutomation(const Frame& frame, const Point& point) {
+  if (!frame.getHostWindow()) return {};
+  const Point origin = frame.getScreenOrigin();
+  return {origin.x + point.x, origin.y + point.y + 1};
+}
+
 bool isAnimating(const ModalDialog* dialog) {
   return dialog &&
          (dialog->getState() == ModalDialog::kOpening || dialog->getState() == ModalDialog::kClosing);
@@ -77,9 +83,10 @@ class Frame::Moment {
 // Mouse ---------------------------------------------------------------------------------------------------
 
 bool Frame::mouseEvent(unsigned kind, const Point& point, unsigned flags, int delta) {
+  // The Frame may be gone afterwards.
+  const Point place = testAutomationHooks().mouseEvent ? placeForTestAutomation(*this, point) : Point();
   const bool handled = dispatchMouseEvent(kind, point, flags, delta);
-  if (const auto report = testAutomationHooks().mouseEvent)
-    report(kind, point.x, point.y, flags, delta, handled);
+  if (const auto report = testAutomationHooks().mouseEvent) report(kind, place.x, place.y, flags, handled);
   return handled;
 }
 

@@ -1,9 +1,13 @@
 #pragma once
 
+#include <cstdint>
+
+// What the library of a test driver offers. Its objects are reached through their tables of virtual
+// operations, so each operation has its place there, and what nobody calls is reserved. Main thread only.
+
 namespace TestAutomation {
 
-/// A request that an outside test driver sent. The positions of the operations in its table are those of the
-/// driver's own library.
+/// A request that the driver sent. Texts are null when it has none of that name.
 class RPCRequest {
  public:
   virtual void reserved0() = 0;
@@ -55,6 +59,32 @@ class RPCResponse {
 
  protected:
   ~RPCResponse() = default;
+};
+
+/// Answers one kind of request. The word in the middle means nothing here.
+using RPCRequestHandler = void (*)(RPCRequest* request, uint64_t word, RPCResponse* response);
+
+/// The server that the driver talks to. It listens on the loopback address alone.
+class RPCServer {
+ public:
+  virtual void reserved0() = 0;
+  /// Deletes the server.
+  virtual void destroy() = 0;
+  /// 0 when it listens now.
+  virtual int start(const char* name, int port) = 0;
+  virtual void shutdown(uint64_t word0, uint64_t word1, uint64_t word2, uint64_t word3, uint64_t word4) = 0;
+  /// Calls the handlers of all requests that wait. Comes again while a handler waits for the user.
+  virtual void poll() = 0;
+  virtual void reserved5() = 0;
+  virtual void addHandler(const char* request, RPCRequestHandler handler) = 0;
+  virtual void reserved7() = 0;
+  virtual void reportDialog(const char* title, const char* text, const char* buttons) = 0;
+  virtual void reportEvent(const char* category, const char* text, uint32_t value) = 0;
+  virtual void reportText(const char* text, uint32_t value) = 0;
+  virtual void reportWindowEvent(const char* text1, const char* text2, const char* event) = 0;
+
+ protected:
+  ~RPCServer() = default;
 };
 
 }  // namespace TestAutomation

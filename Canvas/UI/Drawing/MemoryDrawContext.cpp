@@ -210,7 +210,7 @@ void MemoryDrawContext::drawTextInRect(Font& font, const Rect& rect, const Point
 
 void MemoryDrawContext::drawTextEpilogue(const Rect& rect, const String& text) {
   if (rect.isEmpty()) return;
-  if (const TextDrawnHook& hook = textDrawnHook(); hook.function)
+  if (const TextDrawnHook hook = textDrawnHook().get(); hook.function)
     hook.function(hook.context, 0, text.Length(), text.CStr());
   if (!HotDrawTextOnly || !isHotDrawActive(HotDrawMode)) return;
   const Rect area = Rect::scale(Rect::intersect(rect, m_clip), getBackingScale());

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "Canvas/UI/Native/DialogReport.h"
+#include "Canvas/UI/Native/ScopedReports.h"
 #include "Platform/Desktop/DesktopView.h"
 #include "Platform/Desktop/Panel.h"
 #include "qBBase/Util/Path.h"
@@ -96,7 +96,7 @@ String runSaveFileDialog(const SaveFileRequest& request) {
     }
   }
 
-  const DialogReport report(request.title, String());
+  const TestAutomation::ScopedDialogReport report(request.title, String());
   const std::vector<std::string> paths = panel.run();
   return paths.empty() ? String() : cleanPath(paths.front());
 }
@@ -138,7 +138,7 @@ String runFileDialog(const OpenFileRequest& request) {
     };
   }
 
-  const DialogReport report(request.title, String());
+  const TestAutomation::ScopedDialogReport report(request.title, String());
   const std::vector<std::string> paths = panel.run();
   if (request.pathsOut)
     for (const std::string& path : paths) request.pathsOut->push_back(cleanPath(path));
@@ -162,7 +162,7 @@ String chooseFolder(const String& startFolder, const String& /*title*/, void* pa
   panel.folder = Util::Path::Normalize(startFolder).CStr();
   panel.canCreateFolders = true;
   panel.owner = DesktopView::find(parent);
-  const DialogReport report("Select Folder", String());
+  const TestAutomation::ScopedDialogReport report("Select Folder", String());
   const std::vector<std::string> paths = panel.run();
   return paths.empty() ? String() : Util::Path::WithTrailingSeparator(String(paths.front()));
 }

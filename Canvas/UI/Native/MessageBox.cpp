@@ -4,7 +4,7 @@
 #include <utility>
 #include <vector>
 
-#include "Canvas/UI/Native/DialogReport.h"
+#include "Canvas/UI/Native/ScopedReports.h"
 #include "Platform/Desktop/Panel.h"
 #include "qBBase/Util/System.h"
 
@@ -33,7 +33,7 @@ std::string runAlert(const String& message, unsigned style, std::vector<std::str
 bool askForTwo(const String& caption, const String& message, unsigned style, std::string yes, std::string no,
                bool noIsDefault) {
   if (!Util::HasWindowServerSession()) return false;
-  const DialogReport report(caption, message);
+  const TestAutomation::ScopedDialogReport report(caption, message);
   std::vector<std::string> buttons{yes, std::move(no)};
   if (noIsDefault) std::swap(buttons[0], buttons[1]);
   return runAlert(message, style, std::move(buttons)) == yes;
@@ -43,7 +43,7 @@ bool askForTwo(const String& caption, const String& message, unsigned style, std
 
 void showMessageBox(const String& caption, const String& message, unsigned style) {
   if (!Util::HasWindowServerSession()) return;
-  const DialogReport report(caption, message);
+  const TestAutomation::ScopedDialogReport report(caption, message);
   runAlert(message, style, {});
 }
 
@@ -59,7 +59,7 @@ bool askQuestion(const String& caption, const String& message, bool secondButton
 bool askYesNoCancel(bool& cancelled, const String& caption, const String& message,
                     bool /*secondButtonDefault*/, unsigned style) {
   if (!Util::HasWindowServerSession()) return false;
-  const DialogReport report(caption, message);
+  const TestAutomation::ScopedDialogReport report(caption, message);
   const std::string answer = runAlert(message, style, {"Yes", "Cancel", "No"});
   cancelled = answer != "Yes" && answer != "No";
   return answer == "Yes";

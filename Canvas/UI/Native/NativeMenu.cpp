@@ -1,17 +1,9 @@
 #include "Canvas/UI/Native/NativeMenu.h"
 
-#include "Canvas/UI/Basics/DiagnosticHooks.h"
 #include "Canvas/UI/Native/PopupMenu.h"
+#include "Canvas/UI/Native/ScopedReports.h"
 
 namespace UI::Native {
-
-namespace {
-
-void report(const char* word, unsigned id) {
-  if (const auto hook = testAutomationHooks().menuEvent) hook("MenuInvoke", word, static_cast<int>(id));
-}
-
-}  // namespace
 
 MenuCocoa::~MenuCocoa() {
   for (const Popup& popup : m_popups) setMenuOf(*popup.menu, nullptr);
@@ -66,14 +58,17 @@ std::shared_ptr<Signal<>> MenuCocoa::findSignal(const PopupMenu& popup, unsigned
 
 /// The item may end the window with its menu.
 bool MenuCocoa::invokeItem(unsigned id) {
-  report("Invoking", id);
+  TestAutomation::ScopedMenuReport report("MenuInvoke", "Invoking", "Handled", id);
   const auto known = m_itemSignals.find(id);
   std::shared_ptr<Signal<>> signal = known == m_itemSignals.end() ? nullptr : known->second;
   for (size_t index = 0; !signal && index < m_popups.size(); ++index)
     signal = findSignal(*m_popups[index].menu, id);
-  if (signal) (*signal)();
-  report(signal ? "Handled" : "Not Handled", id);
-  return signal != nullptr;
+  if (!signal) {
+    report.setClosingText("Not Handled");
+    return false;
+  }
+  (*signal)();
+  return true;
 }
 
 }  // namespace UI::Native

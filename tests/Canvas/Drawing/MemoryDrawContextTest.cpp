@@ -289,7 +289,7 @@ TEST(MemoryDrawContext, PaintsWithoutAllocatingPixels) {
 class ContextTextTest : public testing::Test {
  protected:
   ~ContextTextTest() override {
-    UI::textDrawnHook() = {};
+    UI::textDrawnHook().set({});
     UI::HotDrawMode = UI::kHotDrawOff;
     UI::HotDrawTextOnly = false;
   }
@@ -318,10 +318,10 @@ TEST_F(ContextTextTest, MovesTextWithTheOrigin) {
 TEST_F(ContextTextTest, TellsDevelopersTools) {
   Context context(60, 30);
   std::string seen;
-  UI::textDrawnHook() = {[](void* text, int, uint32_t length, const char* drawn) {
-                           static_cast<std::string*>(text)->append(drawn, length);
-                         },
-                         &seen};
+  UI::textDrawnHook().set({[](void* text, int, uint32_t length, const char* drawn) {
+                             static_cast<std::string*>(text)->append(drawn, length);
+                           },
+                           &seen});
   context.drawText(font, {1, 2}, "Gain", kWhite, 255);
   context.drawText(font, {1, 2}, "", kWhite, 255);
   EXPECT_EQ(seen, "Gain");

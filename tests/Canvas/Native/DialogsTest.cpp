@@ -95,12 +95,12 @@ TEST_F(Menus, OfABarAreNumberedThroughoutIt) {
 
   static std::string words;
   words.clear();
-  UI::testAutomationHooks().menuEvent = [](const String&, const String& word, int) {
+  UI::testAutomationHooks().event = [](const String&, const String& word, int) {
     words += word.CStr() + std::string(";");
   };
   EXPECT_TRUE(bar->invokeItem(4));
   EXPECT_FALSE(bar->invokeItem(99));
-  UI::testAutomationHooks().menuEvent = nullptr;
+  UI::testAutomationHooks().event = nullptr;
   EXPECT_EQ(chosen, 1);
   EXPECT_EQ(words, "Invoking;Handled;Invoking;Not Handled;");
 }

@@ -103,6 +103,7 @@ class ComboBox : public Window, public ParamView<unsigned int> {
   unsigned getLabelChildWidth() const;
   /// Between label and box.
   void setLabelGap(unsigned gap);
+  unsigned getLabelGap() const { return m_labelGap; }
   /// Moves the label from its usual place.
   void setLabelOffset(const Point& offset);
   /// Null until there was a label text.

@@ -40,6 +40,7 @@ class Knob : public Window, public ParamView<float> {
   void setScaleType(SliderScaleType scale);
   /// In place of the parameter's range, into which the value is then brought.
   void setCustomRange(const checked_value<value_range<float>>& range);
+  const checked_value<value_range<float>>& getCustomRange() const { return m_customRange; }
   void setPositionRange(const value_range<int>& range);
   const value_range<int>& getPositionRange() const { return m_positions; }
   /// In radians, from the positive x axis towards the top of the screen.

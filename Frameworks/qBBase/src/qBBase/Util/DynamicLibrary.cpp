@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "Platform/Bundle.h"
+#include "Platform/Files/TrustedPath.h"
 #include "qBBase/Util/Path.h"
 
 namespace Util {
@@ -17,6 +18,12 @@ String preparePath(const String& path, DynamicLibrary::Form form) {
 }
 
 }  // namespace
+
+String FindTrustedBundle(const String& path) {
+  const std::string bundle = Platform::trustedPath(path.CStr());
+  if (bundle.empty() || Platform::trustedPath(Platform::packageLibrary(bundle)).empty()) return {};
+  return Path::WithTrailingSeparator(bundle.c_str());
+}
 
 DynamicLibrary::DynamicLibrary(const String& path, Form form)
     : m_path(preparePath(path, form)), m_isBundle(form == Form::kBundle) {}

@@ -5,6 +5,10 @@
 
 namespace Util {
 
+/// The bundle at a path as a folder, with links followed. Empty when it is missing, and when others than root
+/// and the user could have put their own code there.
+String FindTrustedBundle(const String& path);
+
 /// Another library that is loaded while the program runs: a plain file, or a bundle, which is a folder that
 /// holds one library. An object belongs to one thread at a time.
 class DynamicLibrary : public noncopyable {
