@@ -155,10 +155,15 @@ void Design::followWindows() {
   for (const Window* const window : m_selection) rects.push_back(window->getFrameRect());
   if (m_hover) rects.push_back(m_hover->getFrameRect());
   if (rects == m_markedRects) return;
-  for (const std::vector<Rect>& marked : {m_markedRects, rects})
-    for (const Rect& rect : marked) invalidateMarks(rect);
+  for (const std::vector<Rect>* const marked : {&m_markedRects, &rects}) {
+    Rect all;
+    for (const Rect& rect : *marked) {
+      invalidateMarks(rect);
+      all = Rect::unite(all, rect);
+    }
+    if (m_singleDrag || m_hover) invalidateLabelsAround(all);
+  }
   m_markedRects = rects;
-  invalidateLabels(false);
 }
 
 // Windows that go -----------------------------------------------------------------------------------------

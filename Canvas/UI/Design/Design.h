@@ -284,6 +284,7 @@ class Design : public noncopyable {
   void invalidateMarks(const Rect& rect);
   void invalidateGuides();
   void invalidateLabels(bool force);
+  void invalidateLabelsAround(const Rect& windows);
   void invalidateRubberBand();
   void invalidate(const Rect& rect) const;
   Rect getFrameRect() const;

@@ -21,8 +21,9 @@ char toLower(char c) {
 /// Whether all characters of the text stand in the name in this order, whatever lies between them.
 bool containsInOrder(const String& name, const String& text) {
   const std::string_view wanted = text.CStr();
+  const String letters = name.Replace(" ", "");
   size_t next = 0;
-  for (const char c : std::string_view(name.Replace(" ", "").CStr()))
+  for (const char c : std::string_view(letters.CStr()))
     if (next < wanted.size() && toLower(c) == toLower(wanted[next])) ++next;
   return next == wanted.size();
 }

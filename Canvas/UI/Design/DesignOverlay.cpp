@@ -280,10 +280,15 @@ void Design::invalidateLabels(bool force) {
   if (!m_singleDrag && !m_hover && !force) return;
   Rect all = m_hover ? m_hover->getFrameRect() : Rect();
   for (const Window* const window : m_selection) all = Rect::unite(all, window->getFrameRect());
-  if (all.isEmpty()) return;
+  invalidateLabelsAround(all);
+}
+
+void Design::invalidateLabelsAround(const Rect& windows) {
+  if (windows.isEmpty()) return;
   const Font* const font = m_frame->getCanvas()->getFont(DEFAULTFONT_SMALL);
   const int height = kMarkReach + (font ? font->getLineHeight() : 0);
-  invalidate({all.left - kLabelReach, all.right + kLabelReach, all.top - height, all.bottom + height});
+  invalidate({windows.left - kLabelReach, windows.right + kLabelReach, windows.top - height,
+              windows.bottom + height});
 }
 
 // Lines through the mouse ---------------------------------------------------------------------------------

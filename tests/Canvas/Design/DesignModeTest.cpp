@@ -276,6 +276,19 @@ TEST(DesignKeysTest, FindsWindowsByTheirLetters) {
   EXPECT_EQ(ui.selection(), "Slider 1") << "no such window";
 }
 
+// The host may close the editor while the text field is open.
+TEST(DesignKeysTest, SurvivesTheEndOfTheEditorWhileTyping) {
+  for (const char* keys : {"F", "SX"}) {
+    DesignedCanvas ui;
+    ui.design().setSelectedWindows({ui.add("A", {0, 0, 10, 10}), ui.add("B", {20, 0, 10, 10})});
+    ui.desktop.typedText = String("1");
+    ui.desktop.whileTyping = [&] { ui.hostWindow.setFrame(nullptr); };
+    for (const char* key = keys; *key; ++key)
+      ui.frame.keyEvent(kKeyPress, static_cast<unsigned char>(*key), *key, 0, false);
+    EXPECT_EQ(ui.hostWindow.getFrame(), nullptr);
+  }
+}
+
 TEST(DesignKeysTest, WritesDownTheTree) {
   DesignedCanvas ui;
   ui.add("Child", {0, 0, 10, 10}, ui.add("Panel", {0, 0, 10, 10}));
@@ -576,6 +589,7 @@ class DesignMonkey {
         ui.move(anyPoint());
         return;
       default:
+        if (!pick(6)) ui.key(pick(2) ? kKeyEquals : kKeyMinus);
         ui.key(pick(6) ? static_cast<unsigned char>(kKeys[pick(sizeof kKeys - 1)])
                        : kKeyLeftBracket + pick(3));
     }
