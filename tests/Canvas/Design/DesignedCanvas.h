@@ -1,33 +1,9 @@
 #pragma once
 
-#include "Canvas/UI/Core/DesignTools.h"
-#include "Canvas/UI/DefaultWidgets.h"
 #include "Canvas/UI/Design/Design.h"
 #include "Canvas/UI/Design/DesignAid.h"
-#include "Canvas/UI/Design/InstallDesignTools.h"
-#include "qBBase/Util/ConfigFile.h"
-#include "qBBase/Util/MakerDomain.h"
 #include "tests/Canvas/Core/TestCanvas.h"
-
-/// While one exists, Canvases have design tools, which the preferences allow.
-class InstalledTools {
- public:
-  InstalledTools() {
-    UI::installDefaultWidgets();
-    UI::InstallDesignTools();
-    preferences().SetBool("RuntimeDesignEnable", true);
-  }
-  ~InstalledTools() {
-    UI::designTools() = {};
-    for (const char* key :
-         {"RuntimeDesignEnable", "PreventRuntimeDesign", "DesignAidVisible", "DesignSnapToGuides"})
-      preferences().Remove(key);
-  }
-  static Util::ConfigFile& preferences() {
-    static Util::ConfigFile file{Util::kMakerDomain};
-    return file;
-  }
-};
+#include "tests/Canvas/Design/InstalledTools.h"
 
 /// A Frame whose layout is being edited:
 ///

@@ -9,6 +9,7 @@
 #include "Platform/Desktop/DesktopView.h"
 #include "Platform/Desktop/Pasteboard.h"
 #include "Platform/RunLoop.h"
+#include "tests/Canvas/Design/InstalledTools.h"
 #include "tests/Canvas/Native/NativeDesktop.h"
 #include "tests/Platform/X11DragSource.h"
 #include "tests/Platform/X11Server.h"
@@ -24,7 +25,8 @@ enum KeyCode {
   kKeyCodeV = 55,
   kKeyCodeSpace = 65,
   kKeyCodeControl = 37,
-  kKeyCodeReturn = 36
+  kKeyCodeReturn = 36,
+  kKeyCodeCapsLock = 66
 };
 
 /// An editor at the upper left corner of a window that belongs to another process.
@@ -76,6 +78,28 @@ class X11Editor : public testing::Test {
     Platform::RunLoop::main().runAfter(std::chrono::milliseconds(100), std::move(work));
   }
 };
+
+class X11DesignedEditor : private InstalledTools, public X11Editor {};
+
+// Caps Lock is pressed while the host has the keyboard, and the tools leave it there.
+TEST_F(X11DesignedEditor, CanBeChangedWhileCapsLockIsOn) {
+  hostWindow->setTimerInterval(33);
+  server.setFocus(host->window());
+  X11Server::settle();
+
+  server.key(kKeyCodeCapsLock);
+  EXPECT_TRUE(X11Server::until([&] { return frame->isDesignActive(); }));
+  X11Server::settle();
+  EXPECT_EQ(server.focus(), host->window());
+  server.move(X11Host::kLeft + 30, X11Host::kTop + 35);
+  server.press();
+  server.move(X11Host::kLeft + 50, X11Host::kTop + 40);
+  server.release();
+  EXPECT_TRUE(X11Server::until([&] { return widget->getRect() == Rect::fromSize(30, 25, 50, 30); }));
+
+  server.key(kKeyCodeCapsLock);
+  EXPECT_TRUE(X11Server::until([&] { return !frame->isDesignActive(); }));
+}
 
 TEST_F(X11Editor, ShowsWhatTheFramePaintsAndThenRests) {
   widget->colour = 0xC06030;
