@@ -6,6 +6,7 @@
 #include <iterator>
 #include <set>
 
+#include "Canvas/UI/Basics/DiagnosticHooks.h"
 #include "Canvas/UI/Brackle/BrackleProgressBar.h"
 #include "Canvas/UI/Brackle/BrackleScrollBar.h"
 #include "Canvas/UI/Brackle/BrackleWidgetCreators.h"
@@ -13,8 +14,8 @@
 #include "Canvas/UI/Core/FocusIndicator.h"
 #include "Canvas/UI/Core/LayoutReader.h"
 #include "Canvas/UI/Core/LayoutWriter.h"
-#include "Canvas/UI/Core/ToolTip.h"
 #include "Canvas/UI/Core/ParamView.h"
+#include "Canvas/UI/Core/ToolTip.h"
 #include "Canvas/UI/DefaultWidgets.h"
 #include "Canvas/UI/Drawing/DIBits.h"
 #include "Canvas/UI/Drawing/PNGCodec.h"
@@ -119,6 +120,8 @@ class SkinnedTypes : public testing::Test {
   SkinnedTypes() {
     ResourceManager::Instance().SetOverrideFolder(String(TARVO_SOURCE_DIR "/resources/"));
     UI::installDefaultWidgets();
+    // Some show pictures of others, which have not all of their states.
+    UI::diagnosticSink = nullptr;
   }
   ~SkinnedTypes() override { ResourceManager::Instance().SetOverrideFolder({}); }
 
@@ -242,6 +245,50 @@ TEST_F(SkinnedTypes, EachHasALookForEachOfItsStates) {
       EXPECT_EQ(pixelsOf(ui->paint()), nothing) << example.type;
     }
     sheet.save("skinned types");
+  }
+}
+
+/// Whoever has been touched once needs no file any more.
+TEST_F(SkinnedTypes, DecodeNoPictureTwice) {
+  const TemporaryFolder empty;
+  for (const Example& example : kExamples) {
+    SCOPED_TRACE(example.type);
+    ResourceManager::Instance().SetOverrideFolder(String(TARVO_SOURCE_DIR "/resources/"));
+    const auto ui = makeCanvas(2);
+    auto* const cell = new UI::Window(&ui->frame, nullptr, "Cell");
+    cell->setRect(10, 10, 340, 110);
+    UI::Window* const window = make(*ui, example, cell);
+    const UI::Rect rect = window->getFrameRect();
+    const UI::Point middle{rect.left + rect.width() / 3, rect.top + rect.height() / 2};
+    const auto touch = [&] {
+      std::vector<std::vector<uint32_t>> looks;
+      const auto look = [&] {
+        for (TestHostWindow* host : TestHostWindow::all()) {
+          if (!host->isVisible()) continue;
+          host->getFrame()->invalidateRect(host->getFrame()->getViewRect(), false);
+          host->getFrame()->paint();
+          const auto* context = static_cast<UI::MemoryDrawContext*>(host->getFrame()->getDrawContext());
+          looks.push_back(pixelsOf(*context->getBitmap()));
+        }
+      };
+      ui->move(middle);
+      look();
+      // Twice, so that switches and lists are as before.
+      for (int click = 0; click < 2; ++click) {
+        ui->press(middle);
+        look();
+        ui->release(middle);
+        look();
+        ui->advance(2000);
+      }
+      ui->move({0, 0});
+      look();
+      return looks;
+    };
+    touch();
+    const auto before = touch();
+    ResourceManager::Instance().SetOverrideFolder(String(empty.path().c_str()));
+    EXPECT_TRUE(touch() == before);
   }
 }
 
