@@ -4,6 +4,7 @@
 
 #include "Canvas/UI/Brackle/BrackleWindowTypes.h"
 #include "Canvas/UI/Core/Canvas.h"
+#include "Canvas/UI/Design/PaletteEditor.h"
 #include "Canvas/UI/Drawing/FilmStrip.h"
 #include "plugin/DSP/DSPSet.h"
 #include "plugin/Editor/DSPFrame.h"
@@ -74,6 +75,7 @@ MainWindow::MainWindow(Canvas* canvas, void* parentView, const Point& origin, Ed
           [](unsigned index, const Controller::FloatParam*) { return String("%1 Scratches").Arg(index); }) {
   registerProductFonts(*canvas);
   canvas->setPalette(std::make_unique<TarvoPalette>());
+  PaletteEditor::loadCustomPalette(canvas, canvas->getConfigFile());
   canvas->getWindowFactory().registerBuiltInTypes();
   Brackle::registerWindowTypes(canvas->getWindowFactory());
   canvas->setTranslator(owner.getProduct().GetTranslator());

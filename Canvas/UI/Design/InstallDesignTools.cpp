@@ -3,6 +3,7 @@
 #include "Canvas/UI/Core/DesignTools.h"
 #include "Canvas/UI/Design/Design.h"
 #include "Canvas/UI/Design/DesignAid.h"
+#include "Canvas/UI/Design/PaletteEditor.h"
 
 namespace UI {
 
@@ -23,6 +24,7 @@ void InstallDesignTools() {
     design->windowRemoved(window, gone);
   };
   installDesignAid(tools);
+  installPaletteEditor(tools);
 }
 
 }  // namespace UI
