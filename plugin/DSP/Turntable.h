@@ -38,9 +38,9 @@ class Turntable {
   void ProcessMotor(std::uint32_t frames, float* const* channels);
 
   /// Lets the record run down, within 4 s, to silence. A restart by fade that hasn't sounded yet is taken
-  /// back; one that sounds goes on to its end, and the record plays.
+  /// back; one that sounds goes on to its end, and then the record runs down.
   void Stop();
-  /// Does nothing while the record plays.
+  /// Does nothing while the record plays. During a fade it takes back a stop that waits for its end.
   void Restart(RestartMode mode);
 
   /// Call before processing goes on after a pause, so that nothing from before it is heard.
@@ -61,6 +61,7 @@ class Turntable {
   double landingSpeed(std::uint32_t count, double speed) const;
   void speedUp(std::uint32_t frames, float* const* channels);
   void fadeIn(std::uint32_t frames, float* const* channels);
+  void endFade();
   void silence(std::uint32_t from, std::uint32_t to, float* const* channels) const;
   /// Reads a sub-block at the motor's place and speed and moves that place on. The level rises by `rise` with
   /// each frame.
@@ -93,6 +94,8 @@ class Turntable {
   std::uint32_t m_lag = 0;
   bool m_fading = false;
   std::uint32_t m_fadeCount = 0;
+  /// The record was stopped while the fade sounded.
+  bool m_stopAfterFade = false;
 };
 
 }  // namespace DSP::Tarvo

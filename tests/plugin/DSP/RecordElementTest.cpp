@@ -205,6 +205,15 @@ TEST_F(RecordElement, StopsAndStartsTheTurntable) {
   set(*m_element, Tarvo::kStopEnable, false);
   const Samples back = playOn(0.1);
   EXPECT_GT(*std::max_element(back.begin() + 441, back.end()), 0.45f);
+
+  // A second press while the sound returns counts as well.
+  set(*m_element, Tarvo::kStopEnable, true);
+  playOn(4.5);
+  set(*m_element, Tarvo::kStopEnable, false);
+  playOn(0.005);
+  set(*m_element, Tarvo::kStopEnable, true);
+  playOn(4.5);
+  EXPECT_EQ(playOn(0.1), Samples(4410));
 }
 
 }  // namespace

@@ -125,23 +125,28 @@ TEST(TransformTest, ShowingAnAutomatedBypassDoesNotBringItBack) {
 
 TEST(TransformTest, BypassKeepsTheLevelWhenTheGainsBalance) {
   constexpr std::size_t kSecond = 44100;
-  EngineUnderTest test;
-  DSP::DSPSet& set = *test.engine->GetDSPSet();
-  set.GetGain().SetFloatParamValue(DSP::kUIThread, DSP::Gain::Gain::kInputLocked, 20);
-  set.GetGain().SetFloatParamValue(DSP::kUIThread, DSP::Gain::Gain::kOutputLocked, -20);
-  const auto play = [&] {
-    std::vector<std::vector<float>> audio(2, sine(kSecond, 441, 0.05, kSecond));
-    test.Render(audio, 512);
-    return audio[0];
-  };
-  play();
-  for (const bool bypass : {true, false}) {
-    set.GetGlobal().GetBoolController("Bypass")->SetValue(bypass);
-    const Samples output = play();
-    for (std::size_t period = 0; period + 100 < output.size(); period += 100) {
-      const float peak = *std::max_element(&output[period], &output[period + 100]);
-      // The sound takes some milliseconds from one gain to the other, which fade at the same time.
-      ASSERT_NEAR(decibels(peak / 0.05), 0, 1.5) << period << " frames after bypass " << bypass;
+  for (const float gain : {12.0f, -12.0f, 20.0f, -20.0f}) {
+    EngineUnderTest test;
+    DSP::DSPSet& set = *test.engine->GetDSPSet();
+    set.GetGain().SetFloatParamValue(DSP::kUIThread, DSP::Gain::Gain::kInputLocked, gain);
+    set.GetGain().SetFloatParamValue(DSP::kUIThread, DSP::Gain::Gain::kOutputLocked, -gain);
+    const auto play = [&] {
+      std::vector<std::vector<float>> audio(2, sine(kSecond, 441, 0.05, kSecond));
+      test.Render(audio, 512);
+      return audio[0];
+    };
+    play();
+    for (const bool bypass : {true, false}) {
+      set.GetGlobal().GetBoolController("Bypass")->SetValue(bypass);
+      const Samples output = play();
+      double lowest = 0, highest = 0;
+      for (std::size_t period = 0; period + 100 < output.size(); period += 100) {
+        const double level = decibels(*std::max_element(&output[period], &output[period + 100]) / 0.05);
+        lowest = std::min(lowest, level);
+        highest = std::max(highest, level);
+      }
+      EXPECT_LT(highest, 0.25) << "input at " << gain << " dB, bypass " << bypass;
+      EXPECT_GT(lowest, -0.25) << "input at " << gain << " dB, bypass " << bypass;
     }
   }
 }

@@ -218,15 +218,43 @@ TEST_F(Motor, StartsStraightBackWithAFade) {
   }
 }
 
-TEST_F(Motor, EndsAFadeEvenWhenItIsStoppedAgain) {
-  m_turntable.Stop();
-  play(4.5);
-  m_turntable.Restart(RestartMode::Start);
-  m_blockSize = 48;
-  play(0.001);
-  m_turntable.Stop();
-  play(0.1);
-  EXPECT_EQ(m_turntable.GetStopState(), StopState::Playing);
+/// The switch is thrown again and again while the record fades back in, and shortly afterwards.
+TEST_F(Motor, ObeysItsSwitchDuringAFade) {
+  const double gaps[] = {0, 0.00025, 0.005, 0.00975, 0.01, 0.01025};
+  for (const double secondsOff : {1.0, 4.5}) {
+    for (const double firstGap : gaps) {
+      for (const double secondGap : gaps) {
+        for (const int throws : {1, 2, 3}) {
+          SCOPED_TRACE(testing::Message() << throws << " throws after " << firstGap << " and " << secondGap
+                                          << " s, off for " << secondsOff << " s");
+          m_turntable.Restart(RestartMode::Start);
+          m_turntable.Reset();
+          play(0.05);
+          Samples output = m_output;
+          const auto playOn = [&](double seconds) {
+            m_blockSize = seconds < 0.1 ? 12 : 480;
+            play(seconds);
+            output.insert(output.end(), m_output.begin(), m_output.end());
+          };
+          m_turntable.Stop();
+          playOn(secondsOff);
+          m_turntable.Restart(RestartMode::Start);
+          for (int i = 0; i < throws; ++i) {
+            playOn(i == 1 ? secondGap : firstGap);
+            if (i % 2 == 0)
+              m_turntable.Stop();
+            else
+              m_turntable.Restart(RestartMode::Start);
+          }
+          playOn(4.1);
+          const bool isOff = throws % 2 == 1;
+          ASSERT_EQ(m_turntable.GetStopState(), isOff ? StopState::Stopped : StopState::Playing);
+          ASSERT_NEAR(*std::max_element(output.end() - 480, output.end()), isOff ? 0 : 1, 0.01);
+          ASSERT_LT(largestStep(output, 100, output.size()), m_steepest * 1.1);
+        }
+      }
+    }
+  }
 }
 
 /// The switch is turned while no audio runs, and playback may begin at a new place afterwards.
