@@ -6,6 +6,7 @@
 #include "Canvas/UI/Core/DesignTools.h"
 #include "Canvas/UI/Core/Frame.h"
 #include "Canvas/UI/Core/Window.h"
+#include "Canvas/UI/Design/DesignAid.h"
 #include "ConsoleUser.h"
 #include "qBBase/Util/ConfigFile.h"
 #include "qBBase/Util/MakerDomain.h"
@@ -131,6 +132,22 @@ TEST(Console, SwitchesTheDesignTools) {
   user.type("editpalette");
   EXPECT_NE(s_palette, nullptr);
   UI::designTools() = before;
+}
+
+TEST(Console, OpensTheDesignAid) {
+  ConsoleUser user;
+  const size_t before = user.desktop.windowsOnScreen().size();
+  EXPECT_EQ(user.type("designaid"), Texts{});
+  EXPECT_EQ(user.desktop.windowsOnScreen().size(), before + 1);
+  UI::DesignAid* const aid = user.editor().getFrame()->getCanvas()->getDesignAid();
+  ASSERT_NE(aid, nullptr);
+  // Its buttons depend on the folder.
+  int changes = 0;
+  aid->resourceFolderChanged.connect([&] { ++changes; }, aid);
+  const TemporaryFolder folder;
+  user.type("resourcedir " + folder.path().string());
+  user.type("resourcedir");
+  EXPECT_EQ(changes, 2);
 }
 
 // Resources from a folder -----------------------------------------------------------------------------------
