@@ -47,9 +47,9 @@ ExampleWindowItem::ExampleWindowItem(Frame* frame, Window* parent, const String&
         std::max(height, m_example->getHeight() + 2 * kItemMargin + static_cast<unsigned>(m_overhang.height));
   }
   setRect(0, 0, getWidth(), height);
-  Text* const text = addToolText(this, "Window Type Text", typeName);
-  text->setRect(kItemMargin, (getRect().height() - text->getRect().height()) / 2, text->getWidth(),
-                text->getHeight());
+  m_typeText = addToolText(this, "Window Type Text", typeName);
+  m_typeText->setRect(kItemMargin, (getRect().height() - m_typeText->getRect().height()) / 2,
+                      m_typeText->getWidth(), m_typeText->getHeight());
 }
 
 void ExampleWindowItem::sizeExample() {
@@ -61,6 +61,7 @@ void ExampleWindowItem::sizeExample() {
                      limit(m_example->getHeight(), kLargestExampleHeight, kUsualExampleHeight));
   Rect all = m_example->getRect();
   for (const Window* part : getChildren()) all = Rect::unite(all, part->getRect());
+  m_exampleWidth = m_example->getRect().width();
   m_overhang = {all.right - m_example->getRect().right, m_example->getRect().top - all.top};
 }
 
@@ -69,10 +70,14 @@ void ExampleWindowItem::setMarked(bool marked) {
   invalidate();
 }
 
+/// A long name takes some of the example's room.
 void ExampleWindowItem::layout() {
-  if (!m_example) return;
-  m_example->setRect(getRect().width() - kItemMargin - m_overhang.width - m_example->getRect().width(),
-                     kItemMargin + m_overhang.height, m_example->getWidth(), m_example->getHeight());
+  if (!m_example || !m_typeText) return;
+  const int right = getRect().width() - kItemMargin - m_overhang.width;
+  const int room = right - m_typeText->getRect().right - 2 * kItemMargin;
+  const int width = std::clamp(room, 1, m_exampleWidth);
+  m_example->setRect(right - width, kItemMargin + m_overhang.height, static_cast<unsigned>(width),
+                     m_example->getHeight());
 }
 
 void ExampleWindowItem::draw(DrawContext& context) {

@@ -34,7 +34,9 @@ class ExampleWindowItem : public Window {
 
   const String m_typeName;
   bool m_marked = false;
+  Text* m_typeText = nullptr;
   Window* m_example = nullptr;
+  int m_exampleWidth = 1;
   /// How far its texts reach beyond it, to the right and to the top.
   Size m_overhang{0, 0};
 };

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "Canvas/UI/Brackle/BrackleWindowTypes.h"
 #include "Canvas/UI/Widgets/Buttons/SimplePushButton.h"
 #include "tests/Canvas/Design/ToolDriver.h"
 #include "tests/Support/PrintString.h"
@@ -13,9 +14,10 @@ class WindowMakerTest : public testing::Test {
   WindowMakerTest() {
     // Pictures are missing here, which no type may mind.
     ui.canvas.getWindowFactory().registerBuiltInTypes();
+    Brackle::registerWindowTypes(ui.canvas.getWindowFactory());
     ui.keys("M");
     tool = std::make_unique<ToolDriver>(ui, ui.canvas.getDesignAid()->getWindowMaker());
-    tool->host().setFrameRect(0, 0, 300, 2000);
+    tool->host().setFrameRect(0, 0, 300, 4000);
   }
 
   void choose(const std::string& type) {
