@@ -221,7 +221,8 @@ class DisplayBackend {
   virtual std::vector<ScreenInfo> screens() const = 0;
   virtual double backingScale() const = 0;
   virtual Pointer pointer() const = 0;
-  virtual uint32_t pixelAt(int x, int y) const = 0;
+  /// 0xRRGGBB, row after row; black where there is no screen.
+  virtual std::vector<uint32_t> readScreen(const PixelRect& area) const = 0;
   virtual bool hasCursor(DesktopCursor::Shape shape) const = 0;
   virtual Pasteboard& pasteboard() = 0;
   /// Runs until the button is released; the operation that happened.

@@ -1,5 +1,6 @@
 #include "Platform/Desktop/Screen.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "Platform/Desktop/DesktopState.h"
@@ -35,9 +36,26 @@ Point Screen::mouseLocation() {
 }
 
 uint32_t Screen::pixelAt(Point corner) {
-  int x, y;
-  PointSpace::screen().cornerToPixel(corner, x, y);
-  return 0xFF000000 | DisplayBackend::current().pixelAt(x, y);
+  return pixelsAt({corner}).front();
+}
+
+std::vector<uint32_t> Screen::pixelsAt(const std::vector<Point>& corners) {
+  if (corners.empty()) return {};
+  std::vector<PixelRect> places;
+  for (const Point& corner : corners) {
+    PixelRect& place = places.emplace_back(PixelRect{0, 0, 1, 1});
+    PointSpace::screen().cornerToPixel(corner, place.x, place.y);
+  }
+  const auto [left, right] = std::minmax_element(
+      places.begin(), places.end(), [](const PixelRect& a, const PixelRect& b) { return a.x < b.x; });
+  const auto [top, bottom] = std::minmax_element(
+      places.begin(), places.end(), [](const PixelRect& a, const PixelRect& b) { return a.y < b.y; });
+  const PixelRect area{left->x, top->y, right->right() - left->x, bottom->bottom() - top->y};
+  const std::vector<uint32_t> picture = DisplayBackend::current().readScreen(area);
+  std::vector<uint32_t> pixels;
+  for (const PixelRect& place : places)
+    pixels.push_back(0xFF000000 | picture[size_t(place.y - area.y) * area.width + (place.x - area.x)]);
+  return pixels;
 }
 
 double Screen::backingScale() {

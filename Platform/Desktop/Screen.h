@@ -29,6 +29,8 @@ struct Screen {
   static Point mouseLocation();
   /// 0xFFRRGGBB of the pixel with that upper left corner; opaque black where there is none.
   static uint32_t pixelAt(Point corner);
+  /// The same for several pixels near each other, all of one moment.
+  static std::vector<uint32_t> pixelsAt(const std::vector<Point>& corners);
 
   /// Pixels for each point, 1 or 2: what the desktop asks for, unless it was set.
   static double backingScale();

@@ -462,9 +462,14 @@ DisplayBackend::Pointer HeadlessBackend::pointer() const {
   return {m_desktop->x, m_desktop->y, m_desktop->modifiers};
 }
 
-uint32_t HeadlessBackend::pixelAt(int x, int y) const {
+std::vector<uint32_t> HeadlessBackend::readScreen(const PixelRect& area) const {
   const Picture picture = pictureOfScreen();
-  return x >= 0 && x < picture.width && y >= 0 && y < picture.height ? picture.at(x, y) : 0xFF000000;
+  const PixelRect screen{0, 0, picture.width, picture.height};
+  std::vector<uint32_t> pixels;
+  for (int y = area.y; y < area.bottom(); ++y)
+    for (int x = area.x; x < area.right(); ++x)
+      pixels.push_back(screen.contains(x, y) ? picture.at(x, y) : 0);
+  return pixels;
 }
 
 bool HeadlessBackend::hasCursor(DesktopCursor::Shape) const {

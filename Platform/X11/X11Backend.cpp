@@ -198,14 +198,23 @@ DisplayBackend::Pointer X11Backend::pointer() const {
   return {reply->root_x, reply->root_y, X11Keyboard::modifiers(reply->mask)};
 }
 
-uint32_t X11Backend::pixelAt(int x, int y) const {
+std::vector<uint32_t> X11Backend::readScreen(const PixelRect& area) const {
+  std::vector<uint32_t> pixels(size_t(area.width) * area.height);
   X11Connection& server = m_state->server();
-  const auto cookie =
-      xcb_get_image(server, XCB_IMAGE_FORMAT_Z_PIXMAP, server.root(), int16_t(x), int16_t(y), 1, 1, ~0u);
+  // The server refuses an area that isn't all on the screen.
+  const PixelRect part = intersect(area, server.frameOf(server.root()));
+  if (part.isEmpty()) return pixels;
+  const auto cookie = xcb_get_image(server, XCB_IMAGE_FORMAT_Z_PIXMAP, server.root(), int16_t(part.x),
+                                    int16_t(part.y), uint16_t(part.width), uint16_t(part.height), ~0u);
   const X11Reply<xcb_get_image_reply_t> image(xcb_get_image_reply(server, cookie, nullptr));
-  if (!image || xcb_get_image_data_length(image.get()) < 4) return 0;
+  if (!image || xcb_get_image_data_length(image.get()) < part.width * part.height * 4) return pixels;
   const uint8_t* bytes = xcb_get_image_data(image.get());
-  return uint32_t(bytes[2] << 16 | bytes[1] << 8 | bytes[0]);
+  for (int y = part.y; y < part.bottom(); ++y) {
+    for (int x = part.x; x < part.right(); ++x, bytes += 4)
+      pixels[size_t(y - area.y) * area.width + (x - area.x)] =
+          uint32_t(bytes[2] << 16 | bytes[1] << 8 | bytes[0]);
+  }
+  return pixels;
 }
 
 bool X11Backend::hasCursor(DesktopCursor::Shape shape) const {

@@ -34,7 +34,7 @@ class X11Backend : public DisplayBackend {
   std::vector<ScreenInfo> screens() const override;
   double backingScale() const override;
   Pointer pointer() const override;
-  uint32_t pixelAt(int x, int y) const override;
+  std::vector<uint32_t> readScreen(const PixelRect& area) const override;
   bool hasCursor(DesktopCursor::Shape shape) const override;
   Pasteboard& pasteboard() override;
   unsigned runDrag(Surface& from, const DragSource& source) override;

@@ -86,6 +86,9 @@ TEST_F(X11, ShowsItsPixelsInAnotherProgramsWindow) {
   EXPECT_EQ(view->screenRect(), (Rect{X11Host::kLeft, 800 - X11Host::kTop - 150, 200, 150}));
   EXPECT_EQ(view->window()->number(), host->window());
   EXPECT_EQ(Screen::pixelAt({X11Host::kLeft + 7, 800 - X11Host::kTop - 9}), RecordingView::pixelAt(7, 9));
+  // Partly beyond the edge of the screen, which the server doesn't read.
+  EXPECT_THAT(Screen::pixelsAt({{-9, 801}, {X11Host::kLeft + 7, 800 - X11Host::kTop - 9}}),
+              ElementsAre(0xFF000000, RecordingView::pixelAt(7, 9)));
 
   view->setFrame({0, 20, 250, 180});
   EXPECT_TRUE(shows(250, 180));

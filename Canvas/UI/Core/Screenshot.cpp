@@ -94,9 +94,17 @@ void renderFrameToBits(Frame& frame, const Rect& rect) {
 }
 
 uint32_t grabScreenPixels(const Point& point) {
-  const Platform::Rect pixel =
-      Platform::Screen::fromTop({static_cast<double>(point.x), static_cast<double>(point.y), 1, 1});
-  return Platform::Screen::pixelAt({pixel.x, pixel.top()});
+  return grabScreenPixels(std::vector<Point>{point}).front();
+}
+
+std::vector<uint32_t> grabScreenPixels(const std::vector<Point>& points) {
+  std::vector<Platform::Point> corners;
+  for (const Point& point : points) {
+    const Platform::Rect pixel =
+        Platform::Screen::fromTop({static_cast<double>(point.x), static_cast<double>(point.y), 1, 1});
+    corners.push_back({pixel.x, pixel.top()});
+  }
+  return Platform::Screen::pixelsAt(corners);
 }
 
 }  // namespace UI

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <vector>
 
 #include "Canvas/UI/Basics/Geometry.h"
 #include "qBBase/Util/String.h"
@@ -46,5 +47,7 @@ void renderFrameToBits(Frame& frame, const Rect& rect);
 /// 0xFFRRGGBB of a pixel on the screen, from the upper left corner of the primary screen; opaque black where
 /// there is none.
 uint32_t grabScreenPixels(const Point& point);
+/// The same for several pixels near each other, all of one moment.
+std::vector<uint32_t> grabScreenPixels(const std::vector<Point>& points);
 
 }  // namespace UI

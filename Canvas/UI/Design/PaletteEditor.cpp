@@ -469,13 +469,14 @@ uint32_t PaletteEditor::grabColor(uint32_t color) {
 
 /// Answers the colour that was found, or else that of the pixel itself.
 uint32_t PaletteEditor::findColor(const Point& screenPoint) {
+  std::vector<Point> points;
+  for (const Point& offset : kPickedPixels)
+    points.push_back({screenPoint.x + offset.x, screenPoint.y + offset.y});
+  const std::vector<uint32_t> colors = grabScreenPixels(points);
+  uint32_t shownColor = colors.front();
   checked_value<unsigned> found;
-  uint32_t shownColor = grabScreenPixels(screenPoint);
-  for (const Point& offset : kPickedPixels) {
-    found =
-        selectEntriesLike(grabScreenPixels({screenPoint.x + offset.x, screenPoint.y + offset.y}), shownColor);
-    if (found) break;
-  }
+  for (size_t index = 0; index < colors.size() && !found; ++index)
+    found = selectEntriesLike(colors[index], shownColor);
   m_list->scrollToItem(found.value_or(0u));
   return shownColor;
 }

@@ -145,6 +145,8 @@ TEST_F(ScreenshotTest, ReadsPixelsOfTheScreen) {
     EXPECT_EQ(UI::grabScreenPixels(point), screen.at(point.x, point.y)) << point.x << ", " << point.y;
   }
   EXPECT_EQ(UI::grabScreenPixels({-1, 50}), 0xFF000000u);
+  EXPECT_EQ(UI::grabScreenPixels({{100, 50}, {99, 49}, {101, 51}, {99, 51}}),
+            (std::vector{screen.at(100, 50), screen.at(99, 49), screen.at(101, 51), screen.at(99, 51)}));
 }
 
 }  // namespace

@@ -11,8 +11,10 @@
 #include "Canvas/UI/DefaultWidgets.h"
 #include "Canvas/UI/Design/InstallDesignTools.h"
 #include "Canvas/UI/Fonts/Font.h"
+#include "Canvas/UI/Widgets/Buttons/CheckBox.h"
 #include "Canvas/UI/Widgets/Containers/Box.h"
 #include "Canvas/UI/Widgets/Lists/ListBox.h"
+#include "Canvas/UI/Widgets/Values/ScrubText.h"
 #include "Platform/Folders.h"
 #include "Platform/RunLoop.h"
 #include "qBBase/Util/Clipboard.h"
@@ -167,6 +169,28 @@ TEST_F(PaletteEditorTest, ColorsOfThePickerShowAtOnceAndCancelRestoresEachItsOwn
   EXPECT_FALSE(picker->getFrame()->getHostWindow()->isVisible());
   EXPECT_EQ(lamp(), 0xFFFF0000);
   EXPECT_EQ(editor->canvas.getPaletteColor("Wood"), 0xFF804020u);
+}
+
+TEST_F(PaletteEditorTest, RowsChangeNumbersAndSwitches) {
+  const auto row = [&](const char* key) { return list->getItem(*list->findItem(key)); };
+  const auto scrub = [&](const char* key, float value) {
+    dynamic_cast<ScrubText&>(*row(key)->findChild("Scrub Text")).getParam()->SetValueAsEdit(value);
+  };
+  const Canvas& canvas = editor->canvas;
+  for (const auto& [moved, stored] : {std::pair{2.5f, 3}, {-2.5f, -3}, {2.4f, 2}}) {
+    scrub("LampWidth", moved);
+    EXPECT_EQ(canvas.getPaletteInt("LampWidth"), stored);
+  }
+  scrub("LampAlpha", 254.5f);
+  EXPECT_EQ(canvas.getPaletteAlpha("LampAlpha"), uint8_t{255});
+  dynamic_cast<CheckBox&>(*row("Dim")->findChild("Checkbox")).toggle();
+  EXPECT_EQ(canvas.getPaletteBool("Dim"), false);
+  EXPECT_EQ(canvas.getPaletteAlpha("Wood"), uint8_t{100}) << "listed as a colour only";
+
+  clickRow("LampWidth");
+  click("Color Reset PushButton");
+  EXPECT_EQ(canvas.getPaletteInt("LampWidth"), -5);
+  EXPECT_EQ(canvas.getPaletteBool("Dim"), false);
 }
 
 TEST_F(PaletteEditorTest, TakesColorsFromTheWholeScreen) {
