@@ -1,5 +1,6 @@
 #include "Canvas/UI/Fonts/Font.h"
 
+#include <algorithm>
 #include <cmath>
 #include <string>
 #include <string_view>
@@ -81,6 +82,15 @@ int Font::measureOnce(const String& text, float scale) {
   if (!m_freeTypeFont) return m_systemFont->measureText(filtered, scale);
   m_freeTypeFont->setScale(scale);
   return static_cast<int>(std::ceil(m_freeTypeFont->measureText(filtered) / scale));
+}
+
+int Font::getOvershoot(const String& text, float scale) {
+  const std::string_view bytes(text.CStr());
+  const bool isPlain = std::all_of(bytes.begin(), bytes.end(), [](char byte) { return (byte & 0x80) == 0; });
+  if (!m_freeTypeFont || (isPlain && !m_environment.hasTextFilter())) return 0;
+  m_freeTypeFont->setScale(scale);
+  const String filtered = m_environment.filterText(text);
+  return static_cast<int>(std::ceil(m_freeTypeFont->measureOvershoot(filtered) / scale));
 }
 
 Rect Font::drawText(const Point& point, const String& text, uint32_t color, uint32_t alpha, const Rect& clip,

@@ -46,6 +46,8 @@ class Font : public Trackable, public noncopyable {
   /// The same for texts that nobody will measure again, such as all the places where a line could end: their
   /// widths aren't kept.
   int measureOnce(const String& text, float scale = 1.0f);
+  /// How far the accents of capital letters stick out of the top of the line, as they do in small sizes.
+  int getOvershoot(const String& text, float scale = 1.0f);
 
   /// Draws the text in the colour 0xAARRGGBB (with an alpha byte of 255) at the opacity `alpha`, 0 to 255.
   ///

@@ -16,6 +16,10 @@ constexpr size_t kMaxKeptPixels = 1 << 23;
 constexpr float kMaxSize = 4096;
 constexpr float kMaxScale = 64;
 
+/// Ideographs and their neighbours begin here. Few of their fonts come with instructions, and strokes between
+/// two pixels get lost in small sizes.
+constexpr uint32_t kFirstIdeograph = 0x2E80;
+
 constexpr int toWholePixels(FT_Pos distance) {
   return static_cast<int>((distance + 32) >> 6);
 }
@@ -96,12 +100,13 @@ const GlyphSet::freetype_glyph* GlyphSet::find(uint32_t character) {
   if (character < m_ascii.size() && m_ascii[character]) return m_ascii[character];
   const FT_UInt index = m_face->Access([&](FT_Face handle) { return FT_Get_Char_Index(handle, character); });
   if (index == 0) return nullptr;
-  const freetype_glyph* glyph = load(index);
+  const FT_Int32 hinting = character >= kFirstIdeograph ? FT_LOAD_FORCE_AUTOHINT : 0;
+  const freetype_glyph* glyph = load(index, m_loadFlags | hinting);
   if (character < m_ascii.size()) m_ascii[character] = glyph;
   return glyph;
 }
 
-const GlyphSet::freetype_glyph* GlyphSet::load(uint32_t index) {
+const GlyphSet::freetype_glyph* GlyphSet::load(uint32_t index, FT_Int32 loadFlags) {
   std::unique_ptr<freetype_glyph>& kept = m_glyphs[index];
   if (kept) return kept.get();
   kept = std::make_unique<freetype_glyph>();
@@ -109,8 +114,7 @@ const GlyphSet::freetype_glyph* GlyphSet::load(uint32_t index) {
 
   const FT_Face face = m_size.activate();
   FT_Glyph copy = nullptr;
-  if (FT_Load_Glyph(face, index, m_loadFlags) != 0 || FT_Get_Glyph(face->glyph, &copy) != 0)
-    return kept.get();
+  if (FT_Load_Glyph(face, index, loadFlags) != 0 || FT_Get_Glyph(face->glyph, &copy) != 0) return kept.get();
   const OwnedGlyph glyph(copy);
   FT_BBox box;
   FT_Glyph_Get_CBox(copy, FT_GLYPH_BBOX_PIXELS, &box);

@@ -81,7 +81,7 @@ class GlyphSet : public noncopyable {
     int distance = 0;
   };
 
-  const freetype_glyph* load(uint32_t index);
+  const freetype_glyph* load(uint32_t index, FT_Int32 loadFlags);
 
   SharedFace m_face;
   FaceSize m_size;

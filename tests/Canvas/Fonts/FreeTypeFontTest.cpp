@@ -20,6 +20,7 @@ using UI::Native::DIBSection;
 
 constexpr char kSans[] = "/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf";
 constexpr char kMono[] = "/usr/share/fonts/truetype/liberation/LiberationMono-Regular.ttf";
+constexpr char kIdeographs[] = "/usr/share/fonts/truetype/wqy/wqy-zenhei.ttc";
 constexpr Rect kEverywhere{-1000, 1000, -1000, 1000};
 
 std::vector<uint32_t> pixelsOf(const DIBSection& section) {
@@ -143,6 +144,45 @@ TEST_F(FreeTypeFontTest, TakesMissingCharactersFromTheFallbackFontInItsOwnSize) 
   draw(mono, ofMono, fita, 0xFFFFFFFF, kEverywhere, 255, {0, sans.getAscent() - mono.getAscent()});
   draw(sans, ofSans, fita);
   EXPECT_EQ(pixelsOf(ofMono), pixelsOf(ofSans));
+}
+
+TEST_F(FreeTypeFontTest, ALetterAndItsMarkLookLikeTheLetterWithTheMark) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"cafe\u0301", "caf\u00E9"},
+      {"E\u0301tude", "\u00C9tude"},
+      {"Dvor\u030Ca\u0301k", "Dvo\u0159\u00E1k"},
+      {"A\u030A\u0301", "\u01FA"},
+  };
+  for (const auto& [apart, together] : cases) {
+    Font font = make({.family = "Arial", .size = 11, .antialias = 1});
+    DIBSection first({80, 20}, 1), second({80, 20}, 1);
+    draw(font, first, apart, 0xFFFFFFFF, kEverywhere, 255, {0, 3});
+    draw(font, second, together, 0xFFFFFFFF, kEverywhere, 255, {0, 3});
+    EXPECT_EQ(pixelsOf(first), pixelsOf(second)) << together;
+    EXPECT_EQ(font.measureText(apart), font.measureText(together)) << together;
+  }
+}
+
+/// The sign for "middle" is a box with a line through it.
+TEST_F(FreeTypeFontTest, IdeographsKeepTheirStrokesInSmallSizes) {
+  for (const float size : {8.0f, 9.0f, 10.0f, 11.0f, 12.0f, 14.0f}) {
+    Font font = make({.filePath = kIdeographs, .family = "Zen", .size = size, .antialias = 1});
+    DIBSection target({24, 24}, 1);
+    fill(target, 0xFFFFFFFF);
+    draw(font, target, "\u4E2D", 0xFF000000);
+    int rowsWithThreeStrokes = 0;
+    for (int y = 0; y < 24; ++y) {
+      int strokes = 0;
+      bool wasDark = false;
+      for (int x = 0; x < 24; ++x) {
+        const bool isDark = (target.getPixels()[y * target.getStride() + x] & 0xFF) < 64;
+        strokes += isDark && !wasDark;
+        wasDark = isDark;
+      }
+      rowsWithThreeStrokes += strokes == 3;
+    }
+    EXPECT_GE(rowsWithThreeStrokes, 2) << size << " points";
+  }
 }
 
 /// A bitmap font in which one character lies beyond the first 65536.

@@ -146,7 +146,7 @@ void Text::updateSize(bool heightOnly) {
   if (!m_autoSize || !font) return;
   const int oldWidth = static_cast<int>(getWidth());
   int width = m_text.IsEmpty() ? 0 : measureTextWidth(m_text);
-  int height = font->getLineHeight();
+  int height = font->getLineHeight() + font->getOvershoot(m_text, getFrame()->getScaleFactor());
   if (m_shadowColor) {
     if (!m_text.IsEmpty()) width += std::abs(m_shadowOffset.x);
     height += std::abs(m_shadowOffset.y);
@@ -244,7 +244,7 @@ void Text::draw(DrawContext& context) {
   }
   Font* const font = canvasFont();
   if (m_text.IsEmpty() || !font) return;
-  Point point{alignedLeft(measureTextWidth(m_text)), m_verticalOffset};
+  Point point{alignedLeft(measureTextWidth(m_text)), m_verticalOffset + font->getOvershoot(m_text, scale)};
   if (m_shadowColor) {
     point.x += roomForShadow(m_shadowOffset.x);
     point.y += roomForShadow(m_shadowOffset.y);
@@ -275,7 +275,8 @@ std::shared_ptr<DIBits> Text::renderToBitmap(const String& text, Font* font, con
     return context.copyToDIBits();
   };
   const Point shadow = shadowColor ? shadowOffset.value_or(Point{0, 0}) : Point{0, 0};
-  const Point place{roomForShadow(shadow.x), roomForShadow(shadow.y)};
+  const int overshoot = font ? font->getOvershoot(text, scale) : 0;
+  const Point place{roomForShadow(shadow.x), roomForShadow(shadow.y) + overshoot};
   std::shared_ptr<DIBits> letters = coverage(place);
   letters->setTransparent(true);
   const size_t count = static_cast<size_t>(letters->getWidth()) * static_cast<size_t>(letters->getHeight());
