@@ -18,6 +18,7 @@
 #include "Canvas/UI/Properties/PropertySerializer.h"
 #include "Canvas/UI/Properties/PropertyText.h"
 #include "Canvas/UI/Widgets/Buttons/SimplePushButton.h"
+#include "Canvas/UI/Widgets/Containers/ScrollBar.h"
 #include "Canvas/UI/Widgets/Containers/ScrollView.h"
 #include "Canvas/UI/Widgets/Lists/ComboBox.h"
 #include "Canvas/UI/Widgets/Text/SimpleEdit.h"
@@ -42,7 +43,8 @@ constexpr int kNarrowestColumn = 50;
 /// What a field needs beside its text.
 constexpr int kFieldPadding = 5;
 constexpr unsigned kSideButtonSize = 16;
-constexpr int kSideColumnWidth = 20;
+/// With the gap before the buttons.
+constexpr int kSideColumnWidth = 21;
 constexpr int kNoSideColumnWidth = 4;
 
 }  // namespace
@@ -317,8 +319,10 @@ void PropertyEditor::layoutRows(unsigned rowCount) {
   const int width = std::max(getRect().width() - 2 * kEditorMargin, 1);
   const int height = std::max(getRect().height() - kEditorMargin - kRowsTop, 1);
   m_rowsView->setRect(kEditorMargin, kRowsTop, static_cast<unsigned>(width), static_cast<unsigned>(height));
+  const ScrollBar* const bar = m_rowsView->getVerticalScrollBar();
+  const int barWidth = bar && m_rowsView->getContentSize().height > height ? bar->getRect().width() : 0;
   const int sideWidth = m_hasSideColumn ? kSideColumnWidth : kNoSideColumnWidth;
-  valueWidth = std::max(std::min(valueWidth, width - labelWidth - sideWidth), 1);
+  valueWidth = std::max(std::min(valueWidth, width - barWidth - labelWidth - sideWidth), 1);
   m_rowsView->setContentSize({sideWidth + valueWidth + labelWidth, m_rowsView->getContentSize().height});
   for (unsigned index = 0; index < rowCount; ++index) {
     const Row& row = m_rows[index];

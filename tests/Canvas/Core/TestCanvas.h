@@ -172,6 +172,8 @@ class TestDesktop : public UI::Native::PlatformSupportFactoryImpl {
   checked_value<String> typedText;
   /// Who asks for a menu gets this one.
   UI::Native::PopupMenu* nextPopupMenu = nullptr;
+  /// The same for menus with submenus.
+  std::function<UI::Native::PopupMenu*()> makePopupMenu;
   /// What happens while such a field is open.
   std::function<void()> whileTyping;
 
@@ -209,7 +211,9 @@ class TestDesktop : public UI::Native::PlatformSupportFactoryImpl {
     return frame->getHostWindow() ? frame->getHostWindow()->getScreenPosition() : UI::Point();
   }
   UI::Native::Menu* createMenu() override { return nullptr; }
-  UI::Native::PopupMenu* createPopupMenu() override { return std::exchange(nextPopupMenu, nullptr); }
+  UI::Native::PopupMenu* createPopupMenu() override {
+    return makePopupMenu ? makePopupMenu() : std::exchange(nextPopupMenu, nullptr);
+  }
   void blitToNativeSurface(const std::shared_ptr<UI::Native::DIBSection>&, void*, void*, const UI::Point&,
                            const UI::Rect&, const UI::Point&, const UI::Rect&) override {}
   bool runInlineTextEditor(UI::Frame*, const UI::Point&, String& text, const checked_value<int>&,
