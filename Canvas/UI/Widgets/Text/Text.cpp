@@ -33,7 +33,8 @@ Text::Text(Frame* frame, Window* parent, const String& name, const String& text,
     : Window(frame, parent, name), m_colorKey(colorKey), m_text(text), m_font(font), m_autoSize(autoSize) {
   setLayoutSaveMode(saveMode);
   setEnabled(false);
-  SetPropertyValue<uint32_t>("Color", color.value_or(frame->standardColors()[Frame::kTextColor]));
+  // As the base value, so that layout files and the property editor may choose another one.
+  SetPropertyAnyByName("Color", color.value_or(frame->standardColors()[Frame::kTextColor]));
   if (color) setAlpha(static_cast<uint8_t>(*color >> 24));
   Text::paletteChanged();
 
