@@ -527,6 +527,26 @@ TEST_F(FileExplorerViewTest, AReleaseOnThePressedRowSelectsItAlone) {
   EXPECT_THAT(files(), ElementsAre("2.xml"));
 }
 
+/// A click at the edge of a row may end on the next one.
+TEST_F(FileExplorerViewTest, AHandThatSlipsMovesNothing) {
+  view->getModel().fileOperations = true;
+  ui.click(at("b"));
+  ui.click(atMark("b"));
+  const UI::Point edge{at("b/deep").x, at("b/deep").y + 9};
+  const UI::Point below{edge.x, edge.y + 2}, far{edge.x, edge.y + 3};
+  ASSERT_EQ(view->rowAt({below.x - 10, below.y - 20}), *view->findRowByPath(path("b/deep")) + 1);
+  ui.press(edge);
+  ui.move(below, UI::kButtonFlag);
+  ui.release(below);
+  EXPECT_TRUE(exists("b/deep"));
+
+  ui.press(edge);
+  ui.move(far, UI::kButtonFlag);
+  ui.release(far);
+  EXPECT_FALSE(exists("b/deep"));
+  EXPECT_TRUE(exists("deep"));
+}
+
 /// Then nobody has let go of the mouse over the row at the top.
 TEST_F(FileExplorerViewTest, ALostMouseMovesNothing) {
   view->getModel().fileOperations = true;

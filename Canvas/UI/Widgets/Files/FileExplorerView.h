@@ -207,10 +207,13 @@ class FileExplorerView : public Window {
     bool isSelected;
     bool isHighlighted;
   };
-  /// A press on a row that may become a drag.
+  /// A press on a row. It becomes a drag when the mouse leaves its place.
   struct Press {
     String path;
+    Point place;
+    /// In a drag, the row under the mouse.
     checked_value<unsigned> hoverRow;
+    bool isDrag = false;
   };
   enum class Answer { kMoved, kRefused, kSkipped, kGone };
 
@@ -238,7 +241,8 @@ class FileExplorerView : public Window {
   // Input.
   void clickMark(unsigned row);
   void pressRow(unsigned row, const Point& point, unsigned flags);
-  void finishPress(const String& pressedPath, const Row& row, unsigned flags);
+  void trackPress(const Point& point);
+  void finishPress(const Press& press, unsigned flags);
   bool hasFiles() const;
   void toggleFolder(const String& path);
   void clearSelection();

@@ -15,6 +15,8 @@ namespace {
 
 /// With one of these, a click adds to the selection.
 constexpr unsigned kSelectionFlags = kShiftFlag | kControlFlag;
+/// In pixels. A hand that slips by less has clicked, and moves no files.
+constexpr float kFileDragDistance = 3.0f;
 
 bool contains(const std::vector<String>& paths, const String& path) {
   return std::find(paths.begin(), paths.end(), path) != paths.end();
@@ -166,7 +168,7 @@ void FileExplorerView::clickMark(unsigned row) {
 /// A selection of several things stays when one of them is pressed, so that it can be dragged.
 void FileExplorerView::pressRow(unsigned index, const Point& point, unsigned flags) {
   const Row row = m_rows[index];
-  if (m_model.fileOperations) m_press = Press{row.path, index};
+  if (m_model.fileOperations) m_press = Press{row.path, point, {}};
   if (row.isFolder && singleClickOpensFolder) {
     const WindowGuard self(this);
     leftMouseDoubleClick(point, flags);
@@ -182,18 +184,21 @@ void FileExplorerView::pressRow(unsigned index, const Point& point, unsigned fla
 
 bool FileExplorerView::leftMouseUp(const Point& point, unsigned flags) {
   if (getFrame()->getCapture() != this) return false;
+  trackPress(point);
   const checked_value<Press> press = std::exchange(m_press, {});
   invalidate();
   // Another window wants the mouse: nobody has let go of anything here.
   if (getFrame()->isCaptureBeingTaken()) return true;
   getFrame()->releaseCapture();
-  const checked_value<unsigned> row = rowAt(point);
-  if (press && row && !hitTestMark(point)) finishPress(press->path, Row(m_rows[*row]), flags);
+  if (press && !hitTestMark(point)) finishPress(*press, flags);
   return true;
 }
 
-void FileExplorerView::finishPress(const String& pressedPath, const Row& row, unsigned flags) {
-  if (!(row.path == pressedPath)) {
+void FileExplorerView::finishPress(const Press& press, unsigned flags) {
+  const checked_value<unsigned> index = press.isDrag ? press.hoverRow : findRowByPath(press.path);
+  if (!index) return;
+  const Row row = m_rows[*index];
+  if (!(row.path == press.path)) {
     moveSelectionTo(row.isPlace    ? getRootPath()
                     : row.isFolder ? row.path
                                    : Util::Path::GetParentFolder(row.path));
@@ -204,9 +209,17 @@ void FileExplorerView::finishPress(const String& pressedPath, const Row& row, un
 
 bool FileExplorerView::mouseMove(const Point& point, unsigned) {
   if (!m_press) return true;
-  m_press = Press{m_press->path, rowAt(point)};
+  trackPress(point);
   invalidate();
   return true;
+}
+
+void FileExplorerView::trackPress(const Point& point) {
+  if (!m_press) return;
+  Press press = *m_press;
+  press.isDrag |= distance(press.place, point) >= kFileDragDistance;
+  if (press.isDrag) press.hoverRow = rowAt(point);
+  m_press = press;
 }
 
 bool FileExplorerView::leftMouseDoubleClick(const Point& point, unsigned flags) {
