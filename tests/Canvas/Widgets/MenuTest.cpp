@@ -125,6 +125,29 @@ TEST_F(MenuTest, OpensSubmenusBesideTheirItems) {
   EXPECT_FALSE(submenu->isOpen());
 }
 
+TEST_F(MenuTest, SubmenusStayInTheFrame) {
+  auto* const submenu = new Menu(&ui.frame, nullptr, "Submenu", UI::kMenuFramed);
+  for (const char* text : {"D1", "D2", "D3"}) add(*submenu, text);
+  submenu->setMinimumWidth(50);
+  add(*menu, "D", submenu);
+  auto* const corner = new UI::Window(&ui.frame, nullptr, "Corner");
+  // The menu is 60 by 89 pixels, the submenu 50 by 67, the Frame 300 by 200.
+  const struct {
+    UI::Point menu, submenu;
+  } cases[] = {
+      {{189, 10}, {250, 76}}, {{190, 10}, {139, 76}}, {{240, 10}, {189, 76}},
+      {{20, 67}, {81, 133}},  {{20, 111}, {81, 133}},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.menu.x);
+    menu->popupAt(corner, test.menu);
+    ui.move({test.menu.x + 10, test.menu.y + 3 * 22 + 5});
+    ASSERT_TRUE(submenu->isOpen());
+    EXPECT_EQ(submenu->getRect(), UI::Rect::fromSize(test.submenu.x, test.submenu.y, 50, 67));
+    menu->close();
+  }
+}
+
 TEST_F(MenuTest, MayBeDestroyedByAChoice) {
   menu->addTextItem("End").connect([this] { delete menu; });
   menu->popupAt(menu, UI::Point{0, 0});

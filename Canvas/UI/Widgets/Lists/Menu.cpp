@@ -174,9 +174,7 @@ void Menu::layoutItems() {
   int top = padding;
   for (Item& item : m_items) {
     item.rect = {padding, width - padding - 1, top, top + height - 1};
-    if (item.submenu)
-      item.submenu->setRectInFrame(getFramePosition().x + width - padding + 1, getFramePosition().y + top,
-                                   item.submenu->getWidth(), item.submenu->getHeight());
+    placeSubmenu(item);
     Window& window = *item.window;
     const int itemWidth = static_cast<int>(window.getWidth());
     const int left = m_textAlignment == 0   ? padding + inset
@@ -185,6 +183,23 @@ void Menu::layoutItems() {
     window.setRect(left, top + (height - lineHeight) / 2, window.getWidth(), window.getHeight());
     top += itemStep();
   }
+}
+
+/// Right of the menu, level with the item; where the Frame ends, left of the menu and further up.
+void Menu::placeSubmenu(const Item& item) const {
+  if (!item.submenu) return;
+  const int frameWidth = static_cast<int>(getFrame()->getWidth());
+  const int frameHeight = static_cast<int>(getFrame()->getHeight());
+  const int width = static_cast<int>(item.submenu->getWidth());
+  const int height = static_cast<int>(item.submenu->getHeight());
+  const int padding = static_cast<int>(m_itemPadding);
+  const int rightOfMenu = getFramePosition().x + static_cast<int>(getWidth()) - padding + 1;
+  const int leftOfMenu = getFramePosition().x + padding - 1 - width;
+  int left = rightOfMenu;
+  if (rightOfMenu + width > frameWidth) left = leftOfMenu >= 0 ? leftOfMenu : frameWidth - width;
+  const int top = std::min(getFramePosition().y + item.rect.top, frameHeight - height);
+  item.submenu->setRectInFrame(std::max(left, 0), std::max(top, 0), item.submenu->getWidth(),
+                               item.submenu->getHeight());
 }
 
 bool Menu::isInside(const Point& point) const {
@@ -243,7 +258,11 @@ void Menu::setHighlightedItem(const checked_value<unsigned>& index) {
   if (Menu* const submenu = getHighlightedSubmenu()) submenu->close();
   if (!self.isAlive()) return;
   m_highlighted = index;
-  if (Menu* const submenu = getHighlightedSubmenu()) submenu->popup();
+  if (Menu* const submenu = getHighlightedSubmenu()) {
+    // It may have grown, and the Frame may have changed, since the menu was laid out.
+    placeSubmenu(m_items[*index]);
+    submenu->popup();
+  }
   invalidate();
 }
 

@@ -99,6 +99,7 @@ class Menu : public Window {
   void forgetSubmenu(const Menu* submenu);
   void updateSize();
   void layoutItems();
+  void placeSubmenu(const Item& item) const;
   int itemStep() const { return static_cast<int>(m_itemHeight + 2 * m_itemPadding); }
   bool isInside(const Point& point) const;
   template <typename Change>
