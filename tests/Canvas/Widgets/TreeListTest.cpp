@@ -208,6 +208,24 @@ TEST_F(TreeListTest, StepsTheSelection) {
   }
 }
 
+TEST_F(TreeListTest, ScrollsOnlyUpAndDown) {
+  const auto bars = [this] {
+    return std::string(view().getHorizontalScrollBar()->isVisible() ? "h" : "") +
+           (view().getVerticalScrollBar()->isVisible() ? "v" : "");
+  };
+  EXPECT_EQ(bars(), "");
+  for (int row = 0; row < 10; ++row) add("Row");
+  EXPECT_EQ(bars(), "");
+  add("Row");
+  EXPECT_EQ(bars(), "v");
+  tree->setRect(0, 0, 200, 180);
+  EXPECT_EQ(bars(), "v");
+  tree->setRect(0, 0, 200, 11 * kRow);
+  EXPECT_EQ(bars(), "");
+  tree->setRect(0, 0, 150, 60);
+  EXPECT_EQ(bars(), "v");
+}
+
 TEST_F(TreeListTest, RevealsTheSelection) {
   UI::Window* const group = makeWindow();
   for (int i = 0; i < 20; ++i) add("Row");

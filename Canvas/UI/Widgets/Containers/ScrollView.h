@@ -91,6 +91,8 @@ class ScrollView : public Window {
   /// Inside the border, without the scroll bar if asked for.
   int getVisibleWidth(bool withoutBar = true) const;
   int getVisibleHeight(bool withoutBar = true) const;
+  /// What a content of this height can be as wide as without a horizontal bar.
+  int getWidthForContentHeight(int height) const;
 
   /// The new offset, after every notch of the wheel.
   Signal<Point> wheelScrolled;

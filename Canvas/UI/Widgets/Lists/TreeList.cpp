@@ -61,6 +61,7 @@ TreeList::TreeList(Frame* frame, Window* parent, const String& name)
   m_root->collapsed = false;
   m_scrollView = new ScrollView(frame, this, "Scroll View", ScrollView::kFree, ScrollView::kAutomatic,
                                 ScrollView::kAutomatic, nullptr, nullptr, kBorderColor);
+  m_scrollView->setContentSize({0, 0});
   m_lineOverlay = new TreeListLineOverlay(frame, m_scrollView, "Line Overlay");
 }
 
@@ -151,17 +152,21 @@ void TreeList::placeRows(const Nodes& nodes) {
   m_scrollView->removeAllWindows();
   for (const auto& node : getAllNodes()) node->row->hide();
 
-  const Size content{static_cast<int>(m_scrollView->getWidth()),
-                     TreeListItem::kHeight * static_cast<int>(nodes.size())};
   m_lineOverlay->setNodes(nodes);
-  m_lineOverlay->setRect(0, 0, static_cast<unsigned>(content.width), static_cast<unsigned>(content.height));
   m_scrollView->insertWindowAt(0, m_lineOverlay, {0, 0}, true);
   int top = 0;
   for (const auto& node : nodes) {
     m_scrollView->insertWindowAt(m_scrollView->getWindowCount(), node->row, {0, top}, true);
     top += TreeListItem::kHeight;
   }
-  m_scrollView->setContentSize(content);
+  setContentHeight(top);
+}
+
+/// The content is as wide as the view has room for.
+void TreeList::setContentHeight(int height) {
+  const int width = std::max(m_scrollView->getWidthForContentHeight(height), 0);
+  m_lineOverlay->setRect(0, 0, static_cast<unsigned>(width), static_cast<unsigned>(height));
+  m_scrollView->setContentSize({width, height});
 }
 
 TreeListItem* TreeList::findRowById(unsigned id) const {
@@ -308,7 +313,9 @@ void TreeList::setSelectedExpanded(bool expanded) {
 }
 
 void TreeList::layout() {
+  const ScrollView::LayoutSuspension suspension(*m_scrollView);
   m_scrollView->setRect(0, 0, getWidth(), getHeight());
+  setContentHeight(m_scrollView->getContentSize().height);
 }
 
 }  // namespace UI

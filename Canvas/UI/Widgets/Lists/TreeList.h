@@ -117,6 +117,7 @@ class TreeList : public Window {
   void forgetWindow(TreeNode& node);
   void removeBranch(std::shared_ptr<TreeNode> node);
   void placeRows(const Nodes& nodes);
+  void setContentHeight(int height);
   void selectAdjacent(bool next);
   std::vector<unsigned> getSelectedIds() const;
 
