@@ -169,6 +169,33 @@ TEST_F(ListBoxTest, TheKeysMoveTheSelection) {
   EXPECT_THAT(taken(), ElementsAre("19", "step 90"));
 }
 
+TEST_F(ListBoxTest, TheKeysPassHiddenRowsBy) {
+  fill(8);
+  for (const unsigned hidden : {0u, 2u, 3u, 7u}) list->setItemVisible(hidden, false);
+  list->takeFocus();
+  const struct {
+    unsigned key, row;
+  } cases[] = {
+      {UI::kKeyDown, 1}, {UI::kKeyDown, 4}, {UI::kKeyUp, 1},   {UI::kKeyUp, 1},
+      {UI::kKeyEnd, 6},  {UI::kKeyDown, 6}, {UI::kKeyHome, 1}, {UI::kKeyPageDown, 6},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.key);
+    ui.key(test.key);
+    EXPECT_EQ(*list->getSelection(), test.row);
+  }
+  list->multipleSelection = true;
+  list->selectItem(1, true);
+  ui.key(UI::kKeyHome);
+  ui.key(UI::kKeyDown, UI::kShiftFlag);
+  EXPECT_THAT(list->getSelectedIndices(), ElementsAre(1u, 4u));
+
+  for (unsigned row = 0; row < 8; ++row) list->setItemVisible(row, false);
+  list->clearSelection();
+  ui.key(UI::kKeyDown);
+  EXPECT_FALSE(list->getSelection());
+}
+
 TEST_F(ListBoxTest, ADisplayedListOnlyScrolls) {
   fill(20);
   list->displayOnly = true;

@@ -1,6 +1,7 @@
 #include "Canvas/UI/Widgets/Lists/ListBox.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 
 #include "Canvas/UI/Basics/KeyCodes.h"
@@ -265,7 +266,8 @@ void ListBox::setItemSelectedInMultipleMode(unsigned index, bool selected, bool 
 void ListBox::selectRange(unsigned last) {
   const unsigned first = std::min(m_anchor, getItemCount() - 1);
   for (unsigned i = 0; i < getItemCount(); ++i)
-    m_items[i]->setSelected(i >= std::min(first, last) && i <= std::max(first, last));
+    m_items[i]->setSelected(m_items[i]->isListed() && i >= std::min(first, last) &&
+                            i <= std::max(first, last));
   m_selection = last;
 }
 
@@ -445,15 +447,26 @@ checked_value<int> ListBox::stepOfKey(unsigned key) const {
   }
 }
 
-void ListBox::moveSelection(int step, bool extend) {
-  if (!m_selection) {
-    selectItem(0, true);
-    m_anchor = 0;
-    return;
+/// So many listed rows further, or as far as there are any.
+checked_value<unsigned> ListBox::findListedRow(const checked_value<unsigned>& from, int step) const {
+  checked_value<unsigned> found = from;
+  const int direction = step < 0 ? -1 : 1;
+  int row = from ? static_cast<int>(*from) : -1;
+  for (int left = std::abs(step); left > 0;) {
+    row += direction;
+    if (row < 0 || row >= static_cast<int>(getItemCount())) break;
+    if (!m_items[static_cast<size_t>(row)]->isListed()) continue;
+    found = static_cast<unsigned>(row);
+    --left;
   }
-  const int last = static_cast<int>(getItemCount()) - 1;
-  const unsigned wanted = static_cast<unsigned>(std::clamp(static_cast<int>(*m_selection) + step, 0, last));
-  if (multipleSelection && extend) {
+  return found;
+}
+
+void ListBox::moveSelection(int step, bool extend) {
+  const checked_value<unsigned> target = findListedRow(m_selection, m_selection ? step : 1);
+  if (!target) return;
+  const unsigned wanted = *target;
+  if (m_selection && multipleSelection && extend) {
     selectRange(wanted);
     scrollToItem();
   } else {

@@ -154,6 +154,7 @@ class ListBox : public Window {
   void selectRange(unsigned last);
   void selectByClick(unsigned index);
   checked_value<int> stepOfKey(unsigned key) const;
+  checked_value<unsigned> findListedRow(const checked_value<unsigned>& from, int step) const;
   void moveSelection(int step, bool extend);
 
   checked_value<unsigned> m_selection;
