@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <ctime>
 #include <memory>
@@ -366,6 +367,37 @@ TEST_F(ComboBoxTest, KeepsItsLabelAtItsLeft) {
   EXPECT_FALSE(label->isVisible());
   comboBox->SetPropertyAnyByName("Label Text", String("Other"));
   EXPECT_EQ(comboBox->getLabelText(), "Other");
+}
+
+TEST_F(ComboBoxTest, LooksPaleWhileItIsDisabled) {
+  ui->frame.setBackgroundColor(0xFF000000);
+  auto* const comboBox = new UI::SimpleComboBox(&ui->frame, nullptr, "Named", "Label");
+  comboBox->setRect(90, 10, 80, 20);
+  comboBox->setItems({"MMMM"});
+  comboBox->setSelectedIndex(0u);
+  comboBox->SetPropertyAnyByName("Color", uint32_t{0xFFFFFFFF});
+  comboBox->getLabel()->SetPropertyAnyByName("Color", uint32_t{0xFFFFFFFF});
+  // The brightest pixel of a line tells how strong the text is.
+  const auto brightest = [this](int from, int to, int y) {
+    uint32_t found = 0;
+    for (int x = from; x <= to; ++x) found = std::max(found, ui->pixel({x, y}) & 0xFF);
+    return found;
+  };
+  const UI::Rect label = comboBox->getLabel()->getRect();
+  const auto look = [&] {
+    return std::vector{brightest(90, 169, 10), brightest(92, 167, 20),
+                       brightest(label.left, label.right, 20)};
+  };
+  const std::vector<uint32_t> enabled = look();
+  comboBox->setEnabled(false);
+  const std::vector<uint32_t> disabled = look();
+  for (size_t part = 0; part < enabled.size(); ++part) {
+    SCOPED_TRACE(part);
+    EXPECT_GT(disabled[part], enabled[part] / 4);
+    EXPECT_LT(disabled[part], enabled[part] * 2 / 3);
+  }
+  comboBox->setEnabled(true);
+  EXPECT_EQ(look(), enabled);
 }
 
 // Typing --------------------------------------------------------------------------------------------------

@@ -109,11 +109,11 @@ TEST_F(MultiTextTest, PlacesLines) {
   EXPECT_EQ(line(text, 0).getRect().right, width - 1);
   EXPECT_EQ(line(text, 1).getRect().right, width - 1);
 
-  // Centred lines know no indent, right-justified ones are shifted by it.
+  // Only left-justified lines know an indent: others would stick out by it.
   text = make("Key:\tone two three", 9, Justification::kCenter);
   EXPECT_NEAR(line(text, 1).getRect().left + line(text, 1).getRect().right, int(text->getWidth()) - 1, 1);
   text->setJustification(Justification::kRight);
-  EXPECT_GT(line(text, 1).getRect().right, int(text->getWidth()) + 3 * cell);
+  for (unsigned i = 0; i < 2; ++i) EXPECT_EQ(line(text, i).getRect().right, int(text->getWidth()) - 1);
 }
 
 TEST_F(MultiTextTest, FitsItsFirstText) {

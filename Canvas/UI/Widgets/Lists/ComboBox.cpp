@@ -10,6 +10,7 @@
 #include "Canvas/UI/Core/HostWindow.h"
 #include "Canvas/UI/Core/WindowGuard.h"
 #include "Canvas/UI/Drawing/DrawContext.h"
+#include "Canvas/UI/Drawing/PixelBlending.h"
 #include "Canvas/UI/Fonts/Font.h"
 #include "Canvas/UI/Native/PopupMenu.h"
 #include "Canvas/UI/Widgets/Containers/ScrollView.h"
@@ -21,6 +22,7 @@ namespace UI {
 namespace {
 
 constexpr uint32_t kDefaultBorderColor = 0xFF888888;
+constexpr uint8_t kDisabledComboBoxAlpha = 120;
 
 /// Texts like "inf" are no values here.
 checked_value<float> toNumber(const String& text) {
@@ -341,6 +343,12 @@ void ComboBox::hidden() {
   if (m_label) m_label->hide();
 }
 
+void ComboBox::enabledChanged() {
+  const uint8_t alpha = isEnabled() ? 255 : kDisabledComboBoxAlpha;
+  setStateAlpha(alpha);
+  if (m_label) m_label->setStateAlpha(alpha);
+}
+
 // Look ----------------------------------------------------------------------------------------------------
 
 void ComboBox::setTextInset(unsigned inset) {
@@ -369,7 +377,7 @@ int ComboBox::getMaxItemTextWidth() {
 void ComboBox::draw(DrawContext& context) {
   const int height = static_cast<int>(getHeight());
   context.fillRect({0, static_cast<int>(getWidth()) - 1, 0, height - 1}, 0, m_borderColor,
-                   m_borderColor >> 24);
+                   Blending::scaleAlpha(m_borderColor >> 24, getEffectiveAlpha()));
   Font* const font = getCanvas()->getFont(DEFAULTFONT_NORMAL);
   if (!font) return;
   const Point point{static_cast<int>(m_textInset),

@@ -177,6 +177,7 @@ class ComboBox : public Window, public ParamView<unsigned int> {
   bool hasAccessibleChildren() override { return false; }
   void shown() override;
   void hidden() override;
+  void enabledChanged() override;
   void layout() override;
   void timerFired(unsigned timerId) override;
   bool leftMouseDown(const Point& point, unsigned flags) override;
