@@ -8,6 +8,8 @@
 #include <vector>
 
 #include "Canvas/UI/Basics/KeyCodes.h"
+#include "Canvas/UI/Properties/PropertySerializer.h"
+#include "Canvas/UI/Widgets/Buttons/SimplePushButton.h"
 #include "Canvas/UI/Widgets/Text/MultiText.h"
 #include "Canvas/UI/Widgets/Text/SimpleEdit.h"
 #include "Canvas/UI/Widgets/Text/Text.h"
@@ -236,6 +238,22 @@ TEST_F(EditTest, IsAWhiteFieldWithABlackOutline) {
   // Layout files set base values.
   edit->SetPropertyAnyByName("Background Color", uint32_t{0xFF112233});
   EXPECT_EQ(ui.pixel({13, 12}), 0xFF112233);
+}
+
+/// As layout files store and load it.
+TEST_F(EditTest, BordersHaveATextForm) {
+  const Util::PropertySerializer& types = ui.canvas.getPropertyTypes();
+  UI::Window* const fields[] = {new UI::SimpleEdit(&ui.frame, nullptr, "Simple", ""),
+                                new UI::SimplePushButton(&ui.frame, nullptr, "Push")};
+  for (UI::Window* const field : fields) {
+    String name, typeName, value;
+    field->SetPropertyAnyByName("Border Type", UI::BorderStyle::kShadowFromTop);
+    types.SerializeProperty(*field->FindPropertyEntry("Border Type"), name, typeName, value);
+    EXPECT_EQ(value, "Shadow From Top");
+    field->SetPropertyAnyByName("Border Type", UI::BorderStyle::kNone);
+    types.DeserializeProperty(*field, name, typeName, value);
+    EXPECT_EQ(*field->GetProperty<UI::BorderStyle>("Border Type"), UI::BorderStyle::kShadowFromTop);
+  }
 }
 
 TEST_F(EditTest, DrawsNothingUnderTheNativeField) {

@@ -23,7 +23,8 @@ SimplePushButton::SimplePushButton(Frame* frame, Window* parent, const String& n
     : PushButton(frame, parent, name, caption, label),
       m_border(this, BorderStyle::kRoundedRectShadowBottomRight, kBlack) {
   using namespace Util::PropertyType;
-  AddStyledProperty<BorderStyle>("Border Type", kInt, BorderStyle::kRoundedRectShadowBottomRight, [this] {
+  const BorderStyle released = BorderStyle::kRoundedRectShadowBottomRight;
+  AddStyledProperty<BorderStyle>("Border Type", "Border Style", released, [this] {
     m_border.setStyle(GetProperty<BorderStyle>("Border Type").value_or(BorderStyle::kNone));
     invalidate();
   });

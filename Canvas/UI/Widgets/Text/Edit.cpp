@@ -6,8 +6,10 @@
 #include "Canvas/UI/Basics/DiagnosticHooks.h"
 #include "Canvas/UI/Basics/KeyCodes.h"
 #include "Canvas/UI/Basics/PlatformSupport.h"
+#include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Core/Cursor.h"
 #include "Canvas/UI/Core/WindowGuard.h"
+#include "Canvas/UI/Properties/PropertySerializer.h"
 #include "Canvas/UI/Widgets/Text/MultiText.h"
 #include "Canvas/UI/Widgets/Text/Text.h"
 
@@ -61,7 +63,8 @@ void Edit::addProperties() {
     m_borderColor = GetProperty<uint32_t>("Border Color");
     onBorderColorChanged();
   });
-  AddStyledProperty<BorderStyle>("Border Type", Util::PropertyType::kInt, BorderStyle::kOutline,
+  getCanvas()->getPropertyTypes().EnsureNamedEnumType<BorderStyle>("Border Style");
+  AddStyledProperty<BorderStyle>("Border Type", "Border Style", BorderStyle::kOutline,
                                  [this] { onBorderTypeChanged(); });
   AddStyledProperty<bool>("Draw Fill", Util::PropertyType::kBool, false, [this] {
     m_drawFill = GetProperty<bool>("Draw Fill").value_or(m_drawFill);
