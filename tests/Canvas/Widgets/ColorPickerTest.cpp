@@ -103,6 +103,11 @@ TEST(RGBASlider, ShowsWhatEachPositionMakesOfTheColour) {
   ui.desktop.typedText = String("17");
   slider->readoutDoubleClicked();
   EXPECT_EQ(param.GetValue(), 17);
+  const UI::Window* const readout = ui.frame.findWindow("Red Slider Readout Text");
+  ASSERT_NE(readout, nullptr);
+  const int distance = readout->getFrameRect().left - group->getFrameRect().right;
+  group->setRect(0, 5, 200, 25);
+  EXPECT_EQ(readout->getFrameRect().left - group->getFrameRect().right, distance);
   delete group;
 }
 
@@ -177,6 +182,23 @@ TEST_F(ColorPickerTest, TheGradientsChooseAColour) {
   EXPECT_TRUE(find<UI::RadioButton>("Value Button")->isSelected());
   ui.click({strip.left + 5, strip.bottom});
   EXPECT_EQ(picker->getColor(), 0xFF000000u);
+}
+
+TEST_F(ColorPickerTest, KeepsTheHueThroughBlackAndWhite) {
+  const UI::Rect plane = picker->findChild("ColorPicker Gradient 2D")->getFrameRect();
+  picker->setColor(0xFFFF8000);
+  ui.press({plane.right, plane.top});
+  const uint32_t orange = picker->getColor();
+  EXPECT_NEAR(orange >> 8 & 0xFF, 0x80, 4);
+  // Near black, few hues can be told apart.
+  for (int y = plane.top; y <= plane.bottom; ++y) ui.move({plane.right, y}, UI::kButtonFlag);
+  EXPECT_EQ(picker->getColor(), 0xFF000000u);
+  for (int y = plane.bottom; y >= plane.top; --y) ui.move({plane.right, y}, UI::kButtonFlag);
+  EXPECT_EQ(picker->getColor(), orange);
+  for (int x = plane.right; x >= plane.left; --x) ui.move({x, plane.top}, UI::kButtonFlag);
+  EXPECT_EQ(picker->getColor(), 0xFFFFFFFFu);
+  ui.move({plane.right, plane.top}, UI::kButtonFlag);
+  EXPECT_EQ(picker->getColor(), orange);
 }
 
 TEST_F(ColorPickerTest, OffersSwatchesAndSliders) {
