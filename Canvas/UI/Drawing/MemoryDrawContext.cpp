@@ -1,6 +1,7 @@
 #include "Canvas/UI/Drawing/MemoryDrawContext.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "Canvas/UI/Basics/DiagnosticHooks.h"
 #include "Canvas/UI/Basics/HotDraw.h"
@@ -145,8 +146,14 @@ void MemoryDrawContext::drawLine(const Point& from, const Point& to, uint32_t co
     return;
   }
   const auto middle = [](int32_t place) { return static_cast<float>(place) + 0.5f; };
+  const int width = to.x - from.x;
+  const int height = to.y - from.y;
+  const float halfPixel = 0.5f / static_cast<float>(std::max(std::abs(width), std::abs(height)));
+  const float x = static_cast<float>(width) * halfPixel;
+  const float y = static_cast<float>(height) * halfPixel;
   AGGInlineRenderer(String(), this)
-      .DrawLine(withAlpha(color, alpha), middle(from.x), middle(from.y), middle(to.x), middle(to.y), 1.0f);
+      .DrawLine(withAlpha(color, alpha), middle(from.x) - x, middle(from.y) - y, middle(to.x) + x,
+                middle(to.y) + y, 1.0f);
 }
 
 void MemoryDrawContext::drawDottedLine(bool vertical, int position, int from, int to, uint32_t color,

@@ -319,6 +319,24 @@ TEST_F(LayoutTest, AFailedSaveLeavesTheOldFile) {
   EXPECT_FALSE(std::filesystem::exists(m_folder.path().parent_path() / "Escaped.layout"));
 }
 
+/// What is saved can be loaded again.
+TEST_F(LayoutTest, DoesNotSaveWhatIsNestedTooDeeply) {
+  Window* innermost = m_root;
+  const auto nest = [&](int levels) {
+    for (int level = 0; level < levels; ++level) {
+      innermost = add(innermost, "Inner");
+      innermost->setCreatedDynamically(true);
+    }
+  };
+  nest(200);
+  EXPECT_TRUE(write());
+  EXPECT_TRUE(load());
+  const std::string old = written();
+  nest(100);
+  EXPECT_FALSE(write());
+  EXPECT_EQ(written(), old);
+}
+
 TEST_F(LayoutTest, WindowsOfUnknownClassesKeepOnlyTheirName) {
   Window* const odd = new Window(&m_ui.frame, m_root, "Odd");
   odd->setCreatedDynamically(true);

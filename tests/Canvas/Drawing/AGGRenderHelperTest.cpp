@@ -161,6 +161,23 @@ TEST(AGGRenderHelper, DrawsRoundRectanglesInsideTheirEdges) {
 )");
 }
 
+/// Corners too large for the rectangle would cross each other and leave it.
+TEST(AGGRenderHelper, SmallRoundRectanglesKeepTheirShape) {
+  Target small(9, 7), fitting(9, 7);
+  small.helper.FillRoundRect({2, 6, 2, 4}, kWhite, 20);
+  fitting.helper.FillRoundRect({2, 6, 2, 4}, kWhite, 1.5f);
+  EXPECT_EQ(small.text(), R"(
+.........
+.........
+..??#??..
+..?###?..
+..??#??..
+.........
+.........
+)");
+  EXPECT_TRUE(small.pixels == fitting.pixels);
+}
+
 TEST(AGGRenderHelper, FitsDashes) {
   // Three periods of 2.5 and 0.83 fill the line of 10.
   Target target(12, 1, 6);

@@ -144,6 +144,26 @@ TEST(MemoryDrawContext, DrawsLogicalPixelsAtEachScale) {
   }
 }
 
+TEST(MemoryDrawContext, LinesReachTheirEndsAtBothScales) {
+  const struct {
+    Point from, to;
+  } cases[] = {{{1, 2}, {4, 2}}, {{3, 4}, {3, 1}}, {{2, 2}, {2, 2}}, {{1, 1}, {4, 4}}, {{4, 1}, {1, 4}}};
+  for (const auto& test : cases) {
+    Context single(6, 6), sharp(6, 6, 2);
+    for (Context* context : {&single, &sharp}) context->drawLine(test.from, test.to, kWhite, false, 255);
+    for (int y = 0; y < 6; ++y) {
+      for (int x = 0; x < 6; ++x) {
+        // The light of the four pixels that stand for one.
+        unsigned light = 0;
+        for (const Point& part : {Point{0, 0}, {1, 0}, {0, 1}, {1, 1}})
+          light += sharp.at(2 * x + part.x, 2 * y + part.y) & 0xFF;
+        EXPECT_EQ(light / 4 > 127, single.at(x, y) == kWhite)
+            << test.from.x << " " << test.from.y << " at " << x << " " << y << ": " << light / 4;
+      }
+    }
+  }
+}
+
 TEST(MemoryDrawContext, StaysInsideTheBitmapAtOddScales) {
   // Four logical pixels are six here, but position and extent are rounded separately.
   Context context(4, 4, 1.5f);

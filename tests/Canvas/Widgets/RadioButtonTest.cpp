@@ -106,6 +106,12 @@ TEST_F(RadioButtonTest, TakesItsCaptionAlong) {
   EXPECT_EQ(label->getRect().left, 5 + 14 + 4);
   EXPECT_EQ(button->getHeight(), label->getHeight());
   EXPECT_EQ(button->getWidth(), 14 + 4 + label->getWidth());
+  // The box grows to the height of the caption, and leaves it its room.
+  auto* const small = new UI::RadioButton(&ui.frame, nullptr, "Small", "Caption");
+  small->setRect(0, 0, 6, 6);
+  small->SetPropertyValue<String>("ButtonText", "Other");
+  const UI::Window* const caption = ui.frame.findWindow("RadioButton Small Label Text");
+  EXPECT_EQ(small->getFrameRect().right, caption->getFrameRect().right);
   button->hide();
   EXPECT_FALSE(label->isVisible());
   button->setEnabled(false);
