@@ -7,15 +7,19 @@
 #include "Canvas/UI/Core/Frame.h"
 #include "Canvas/UI/Core/LayoutReader.h"
 #include "Canvas/UI/Core/LayoutWriter.h"
+#include "qBBase/Util/Dir.h"
+#include "qBBase/Util/Path.h"
 #include "qBBase/Util/ResourceManager.h"
 
 namespace UI::LayoutFiles {
 
 bool save(const String& key, Frame* frame, Window* window, bool withRootGeometry) {
   const String folder = ResourceManager::Instance().GetOverrideFolder().value_or(String());
-  if (key.IsEmpty() || folder.IsEmpty()) return false;
-  return LayoutWriter::WriteWindow(folder, frame->getCanvas()->getLayoutFileName(key), frame, window,
-                                   withRootGeometry);
+  if (key.IsEmpty() || leadsOut(key) || folder.IsEmpty() || !Util::Dir(folder).Exists()) return false;
+  const String name = frame->getCanvas()->getLayoutFileName(key);
+  // A folder that was just chosen is still empty.
+  Util::Dir(Util::Path::GetParentFolder(folder + name)).Create(true);
+  return LayoutWriter::WriteWindow(folder, name, frame, window, withRootGeometry);
 }
 
 bool load(const String& key, Frame* frame, Window* window) {

@@ -117,9 +117,6 @@ TEST_F(DesignAidTest, SavesLayoutsToTheChosenFolder) {
   ui.frame.setLayoutKey("Editor");
   ASSERT_TRUE(aid.isEnabled("Save Layout Button"));
   aid.click("Save Layout Button");
-  EXPECT_EQ(aid.text("ObjectInfoText"), "SaveLayout failed");
-  std::filesystem::create_directories(folder / "UI/Layout");
-  aid.click("Save Layout Button");
   EXPECT_EQ(aid.text("ObjectInfoText"), "Saved layout to Editor.layout");
   EXPECT_THAT(folder.read("UI/Layout/Editor.layout"), HasSubstr("\"B\""));
 
