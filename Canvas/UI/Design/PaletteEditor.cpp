@@ -170,8 +170,8 @@ void PaletteEditor::addColorPicker() {
   window->closeRequested.connectMember(this, &PaletteEditor::acceptColorEdit);
   // Without the editor the picker has nothing to change.
   if (Native::HostWindow* const own = getFrame()->getHostWindow())
-    own->willClose.connect([this](Native::HostWindow*) { m_pickerWindow->hide(); },
-                           static_cast<Window*>(this));
+    own->aboutToDestroyNative.connect([this](Native::HostWindow*) { m_pickerWindow->hide(); },
+                                      static_cast<Window*>(this));
 }
 
 void PaletteEditor::layout() {

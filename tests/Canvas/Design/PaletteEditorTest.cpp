@@ -171,6 +171,19 @@ TEST_F(PaletteEditorTest, ColorsOfThePickerShowAtOnceAndCancelRestoresEachItsOwn
   EXPECT_EQ(editor->canvas.getPaletteColor("Wood"), 0xFF804020u);
 }
 
+TEST_F(PaletteEditorTest, TakesThePickerAlongWhenItCloses) {
+  clickRow("Lamp");
+  click("Color Set PushButton");
+  const Native::HostWindow* const picker = findTool("ColorPicker")->getFrame()->getHostWindow();
+  EXPECT_TRUE(picker->isVisible());
+  tool->getFrame()->getHostWindow()->close();
+  settle();
+  EXPECT_FALSE(picker->isVisible());
+  editor->canvas.showPaletteEditor(editor->frame);
+  settle();
+  EXPECT_TRUE(findTool("PaletteEditor")->getFrame()->getHostWindow()->isVisible());
+}
+
 TEST_F(PaletteEditorTest, RowsChangeNumbersAndSwitches) {
   const auto row = [&](const char* key) { return list->getItem(*list->findItem(key)); };
   const auto scrub = [&](const char* key, float value) {
