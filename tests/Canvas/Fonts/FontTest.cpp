@@ -117,6 +117,20 @@ TEST_F(FontTest, TakesKnownWidthsFromTheCacheUnlessTextsAreFiltered) {
   EXPECT_EQ(filtered, font.measureText("GainGain"));
 }
 
+/// As when a font is installed while the editor is in use.
+TEST_F(FontTest, MeasuresAnewOnceAFontHasTheMissingCharacters) {
+  surroundings.widths = UI::StringWidthCache::create();
+  const char* const ideographs = "\u4E2D\u6587";
+  Font font = make({.family = "Arial", .size = 11, .antialias = 1});
+  EXPECT_EQ(font.measureText(ideographs), 0);
+  FontDescription installed{.filePath = "/usr/share/fonts/truetype/wqy/wqy-zenhei.ttc",
+                            .family = "Zen",
+                            .size = 11,
+                            .antialias = 1};
+  surroundings.fallback = std::make_unique<Font>(surroundings, installed);
+  EXPECT_NEAR(font.measureText(ideographs), 22, 3);
+}
+
 TEST_F(FontTest, WidthsAreWholeLogicalPixelsAtEveryScale) {
   Font font = make({.family = "Arial", .size = 11, .antialias = 1});
   FontDescription description{.family = "Arial", .size = 22, .antialias = 1};
