@@ -44,24 +44,24 @@ RegisteredWindows s_registered;
 // Finding widgets -----------------------------------------------------------------------------------------
 
 /// The descendant that a chain of names leads to. Windows in between may have any names.
-UI::Window* matchWidgetPath(const std::vector<String>& names, size_t next, UI::Window* window) {
+UI::Window* MatchWidgetPath(const std::vector<String>& names, size_t next, UI::Window* window) {
   if (window->GetName() == names[next] && ++next == names.size()) return window;
   for (UI::Window* child : window->getChildren())
-    if (UI::Window* const found = matchWidgetPath(names, next, child)) return found;
+    if (UI::Window* const found = MatchWidgetPath(names, next, child)) return found;
   return nullptr;
 }
 
-UI::Window* matchWidgetPath(const std::vector<String>& names) {
+UI::Window* MatchWidgetPath(const std::vector<String>& names) {
   if (names.empty()) return nullptr;
   for (const UI::Frame* frame : s_registered.canvas->getFrames())
     for (UI::Window* window : frame->getWindows())
-      if (UI::Window* const found = matchWidgetPath(names, 0, window)) return found;
+      if (UI::Window* const found = MatchWidgetPath(names, 0, window)) return found;
   return nullptr;
 }
 
 /// The widget of a path such as "Panel|List", with its place in the tree as part of the answer.
-UI::Window* findWidget(RPCRequest& request, RPCResponse& response) {
-  UI::Window* const widget = matchWidgetPath(Util::SplitString('|', request.getString("widget")));
+UI::Window* FindWidget(RPCRequest& request, RPCResponse& response) {
+  UI::Window* const widget = MatchWidgetPath(Util::SplitString('|', request.getString("widget")));
   if (!widget) {
     response.setError("Widget not found");
     return nullptr;
@@ -87,7 +87,7 @@ void setPoint(RPCResponse& response, const UI::Point& point) {
 // Requests ------------------------------------------------------------------------------------------------
 
 /// The plug-in's window is asked first.
-bool forwardToMainWindow(const String& request, UI::Window* widget, RPCResponse& response) {
+bool ForwardToMainWindow(const String& request, UI::Window* widget, RPCResponse& response) {
   if (s_registered.plugin && s_registered.plugin->handleAutomationRequest(request, widget, &response))
     return true;
   return s_registered.application &&
@@ -113,7 +113,7 @@ void appAutomationRequest(RPCRequest& request, RPCResponse& response) {
 }
 
 void windowAutomationRequest(RPCRequest& request, RPCResponse& response) {
-  if (UI::Window* const widget = findWidget(request, response))
+  if (UI::Window* const widget = FindWidget(request, response))
     widget->handleAutomationRequest(request.getString("request"), &request, &response);
 }
 
@@ -128,10 +128,10 @@ void pluginAutomationRequest(RPCRequest& request, RPCResponse& response) {
 }
 
 void dualListBoxEnsureVis(RPCRequest& request, RPCResponse& response) {
-  UI::Window* const widget = findWidget(request, response);
+  UI::Window* const widget = FindWidget(request, response);
   if (!widget) return;
   const char* const side = request.getBool("leftSide") ? "L:" : "R:";
-  forwardToMainWindow(String("EnsureVisible:") + side + request.getString("item"), widget, response);
+  ForwardToMainWindow(String("EnsureVisible:") + side + request.getString("item"), widget, response);
 }
 
 void executeConsoleCommand(RPCRequest& request, RPCResponse&) {
@@ -182,7 +182,7 @@ void ensureItemVisible(UI::ListBox& list, const String& text, RPCResponse& respo
 }
 
 void fileExplorerViewEnsureVis(RPCRequest& request, RPCResponse& response) {
-  UI::Window* const widget = findWidget(request, response);
+  UI::Window* const widget = FindWidget(request, response);
   const String item = request.getString("item");
   if (auto* const view = dynamic_cast<UI::FileExplorerView*>(widget))
     ensureRowVisible(*view, item, response);
@@ -218,7 +218,7 @@ void addFileExplorerInfo(UI::FileExplorerView& view, RPCResponse& response) {
 }
 
 /// The class names are those that the driver knows.
-void addWidgetClassInfo(UI::Window* widget, RPCResponse& response) {
+void AddWidgetClassInfo(UI::Window* widget, RPCResponse& response) {
   const auto setClass = [&](const char* name) { response.setString(name, "classname"); };
   if (const auto* const knob = dynamic_cast<UI::Knob*>(widget)) {
     setClass("PN2UI4KnobE");
@@ -226,11 +226,11 @@ void addWidgetClassInfo(UI::Window* widget, RPCResponse& response) {
   } else if (const auto* const onOff = dynamic_cast<UI::OnOffButton*>(widget)) {
     setClass("PN2UI11OnOffButtonE");
     response.setBool(onOff->isOn(), "isOn");
-    forwardToMainWindow("GetInfo", widget, response);
+    ForwardToMainWindow("GetInfo", widget, response);
   } else if (const auto* const push = dynamic_cast<UI::PushButton*>(widget)) {
     setClass("PN2UI10PushButtonE");
     response.setBool(push->isPressed(), "isPressed");
-    forwardToMainWindow("GetInfo", widget, response);
+    ForwardToMainWindow("GetInfo", widget, response);
   } else if (const auto* const text = dynamic_cast<UI::Text*>(widget)) {
     setClass("PN2UI4TextE");
     response.setString(text->getText().CStr(), "text");
@@ -245,14 +245,14 @@ void addWidgetClassInfo(UI::Window* widget, RPCResponse& response) {
     addFileExplorerInfo(*explorer, response);
   } else if (dynamic_cast<UI::ScrollView*>(widget)) {
     setClass("ScrollView");
-    forwardToMainWindow("GetInfo", widget, response);
+    ForwardToMainWindow("GetInfo", widget, response);
   } else {
     setClass("PN2UI6WindowE");
   }
 }
 
 void getWidgetInfo(RPCRequest& request, RPCResponse& response) {
-  UI::Window* const widget = findWidget(request, response);
+  UI::Window* const widget = FindWidget(request, response);
   if (!widget) return;
   setPoint(response, screenPosition(*widget));
   response.setInt(static_cast<int>(widget->getWidth()), "width");
@@ -260,7 +260,7 @@ void getWidgetInfo(RPCRequest& request, RPCResponse& response) {
   response.setBool(widget->isVisible(), "visible");
   response.setBool(widget->isEnabled(), "enabled");
   response.setBool(widget->hasFocus(), "focus");
-  addWidgetClassInfo(widget, response);
+  AddWidgetClassInfo(widget, response);
 }
 
 /// Editors have no menu bar.

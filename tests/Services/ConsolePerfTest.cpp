@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <thread>
 
 #include "ConsoleUser.h"
@@ -152,6 +153,34 @@ TEST(ConsolePerf, ComparesTheMembersOfAGroup) {
   EXPECT_EQ(
       user.type("perf copylog 6"),
       Texts{"Parent Not Found: Profiler 'Orphan' gave 'Nobody' as a parent, but 'Nobody' cannot be found."});
+}
+
+/// For the thread sanitizer: everything that the console reads and sets while a host plays.
+TEST(ConsolePerf, ReportsWhileTheHostPlays) {
+  ConsoleUser user;
+  std::atomic<bool> playing = true;
+  std::atomic<unsigned> blocks = 0;
+  std::thread audio([&] {
+    while (playing) {
+      user.instance.processSilence(64);
+      PluginInspectorRecord record{};
+      record.operation = kPluginInspectSetDrawingMode;
+      record.drawingMode = ++blocks % 4;
+      user.instance.call(kPluginInspect, 0, &record);
+      record.operation = kPluginInspectSetTextReport;
+      user.instance.call(kPluginInspect, 0, &record);
+    }
+  });
+  for (const char* line : {"perf clearlog", "perf pause 1", "perf pause 0", "perf threshold 50", "perf list",
+                           "scramble 5", "comptoseed 5", "default", "parampanel"})
+    user.type(line);
+  while (blocks < 100) std::this_thread::yield();
+  EXPECT_EQ(user.type("perf copylog plugin").back(),
+            "Performance Logged: Profiler Plugin results are on the clipboard.");
+  playing = false;
+  audio.join();
+  user.type("perf threshold 85");
+  UI::HotDrawMode = UI::kHotDrawOff;
 }
 
 /// The editor looks for dropouts by itself, as long as the user wants to know of them.
