@@ -337,9 +337,10 @@ TEST_F(PropertyEditorTest, SavesAndLoadsWithoutLosingAnything) {
   inner->setLayoutKey("Inner");
   ui.design().selectWindow(inner);
 
+  folder.write("UI", "no folder");
   editor->click("Save Layout Button");
   EXPECT_EQ(aid.text("ObjectInfoText"), "SaveLayout failed");
-  std::filesystem::create_directories(folder / "UI/Layout");
+  std::filesystem::remove(folder / "UI");
   // The window's place stands in the file around it.
   editor->click("Save Layout Button");
   EXPECT_EQ(aid.text("ObjectInfoText"), "Saved layout to Outer.layout");
