@@ -8,18 +8,33 @@
 #include "Canvas/UI/Core/LayoutReader.h"
 #include "Canvas/UI/Core/LayoutWriter.h"
 #include "qBBase/Util/Dir.h"
+#include "qBBase/Util/Exception.h"
 #include "qBBase/Util/Path.h"
 #include "qBBase/Util/ResourceManager.h"
 
 namespace UI::LayoutFiles {
 
+namespace {
+
+/// An override folder that was just chosen is still empty.
+bool makeFolderOf(const String& file) {
+  Util::Dir folder(Util::Path::GetParentFolder(file));
+  try {
+    if (!folder.Exists()) folder.Create(true);
+    return true;
+  } catch (const Util::Exception::FileIO&) {
+    return false;
+  }
+}
+
+}  // namespace
+
 bool save(const String& key, Frame* frame, Window* window, bool withRootGeometry) {
   const String folder = ResourceManager::Instance().GetOverrideFolder().value_or(String());
   if (key.IsEmpty() || leadsOut(key) || folder.IsEmpty() || !Util::Dir(folder).Exists()) return false;
   const String name = frame->getCanvas()->getLayoutFileName(key);
-  // A folder that was just chosen is still empty.
-  Util::Dir(Util::Path::GetParentFolder(folder + name)).Create(true);
-  return LayoutWriter::WriteWindow(folder, name, frame, window, withRootGeometry);
+  return makeFolderOf(folder + name) &&
+         LayoutWriter::WriteWindow(folder, name, frame, window, withRootGeometry);
 }
 
 bool load(const String& key, Frame* frame, Window* window) {
