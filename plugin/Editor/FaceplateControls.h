@@ -3,6 +3,10 @@
 namespace UI {
 
 /// One control of the faceplate. Its place stands in the layout file, under its name.
+///
+/// A new control takes a row in the table below, a stop in the tab order, and a place in
+/// `resources/UI/scenes/layout.py`: `make-all.sh` beside it writes the layout file anew from there, over
+/// whatever was changed in that file alone. A new kind is made in `MainWindow.cpp`.
 struct FaceplateControl {
   enum Kind {
     kFader,

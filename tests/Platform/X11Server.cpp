@@ -94,6 +94,8 @@ X11Server::~X11Server() {
 
 void X11Server::kill() {
   endProcess(m_process);
+  // Another test's server may take the number at once.
+  setenv("DISPLAY", ":65000", 1);
 }
 
 void X11Server::sync() {

@@ -15,7 +15,8 @@
 ///     EXPECT_EQ(aid.text("Window Name Text"), "Fader");
 class ToolDriver {
  public:
-  ToolDriver(TestCanvas& ui, UI::Window* tool) : m_ui(ui), m_tool(tool) {}
+  ToolDriver(TestCanvas& ui, UI::Window* tool) : ToolDriver(ui.desktop, tool) {}
+  ToolDriver(TestDesktop& desktop, UI::Window* tool) : m_desktop(desktop), m_tool(tool) {}
 
   TestHostWindow& host() const { return static_cast<TestHostWindow&>(*m_tool->getFrame()->getHostWindow()); }
 
@@ -40,7 +41,7 @@ class ToolDriver {
 
   bool mouse(unsigned kind, const UI::Point& point, unsigned flags = 0, int delta = 0) const {
     const UI::Point origin = host().getScreenPosition();
-    m_ui.desktop.mouse = {origin.x + point.x, origin.y + point.y};
+    m_desktop.mouse = {origin.x + point.x, origin.y + point.y};
     return m_tool->getFrame()->mouseEvent(kind, point, flags, delta);
   }
   void clickAt(const UI::Point& point) const {
@@ -54,9 +55,9 @@ class ToolDriver {
     clickAt({rect.left + rect.width() / 2, rect.top + rect.height() / 2});
   }
   void type(const std::string& name, const char* text) const {
-    m_ui.desktop.typedText = String(text);
+    m_desktop.typedText = String(text);
     click(name);
-    EXPECT_FALSE(m_ui.desktop.typedText) << name << " takes no text";
+    EXPECT_FALSE(m_desktop.typedText) << name << " takes no text";
   }
 
   /// What the tool shows now, as 0xAARRGGBB and in device pixels.
@@ -76,6 +77,6 @@ class ToolDriver {
     return nullptr;
   }
 
-  TestCanvas& m_ui;
+  TestDesktop& m_desktop;
   UI::Window* const m_tool;
 };

@@ -1,13 +1,18 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <filesystem>
+#include <string>
 
 #include "Canvas/UI/Basics/KeyCodes.h"
 #include "Canvas/UI/Core/Window.h"
+#include "Canvas/UI/Design/PropertyEditor.h"
+#include "Canvas/UI/Design/WindowMaker.h"
 #include "TestEditor.h"
 #include "qBBase/Util/ConfigFile.h"
 #include "qBBase/Util/MakerDomain.h"
 #include "qBBase/Util/ResourceManager.h"
+#include "tests/Canvas/Design/ToolDriver.h"
 #include "tests/Support/TemporaryFolder.h"
 
 namespace {
@@ -36,6 +41,41 @@ int leftOf(TestEditor& editor, const char* name) {
   return editor.find(name)->getRect().left;
 }
 
+/// A key with its modifiers, as the desktop reports them.
+void shortcut(TestEditor& editor, unsigned key, unsigned flags) {
+  editor.desktop.modifiers = flags;
+  editor.key(key);
+  editor.desktop.modifiers = 0;
+}
+
+/// Places a new window of the type on the faceplate, as one does with the window maker.
+void place(TestEditor& editor, const std::string& type, const char* name, const UI::Point& point) {
+  shortcut(editor, 'D', UI::kCommandFlag);  // what is selected would become its parent
+  UI::DesignAid& aid = *editor.frame().getCanvas()->getDesignAid();
+  aid.showWindowMaker();
+  const ToolDriver maker(editor.desktop, aid.getWindowMaker());
+  maker.host().setFrameRect(0, 0, 300, 6000);
+  const UI::Rect item = maker.find("Example Item " + type)->getFrameRect();
+  maker.clickAt({item.left + 8, item.top + 8});
+  maker.type("Window Name Edit", name);
+  maker.click("Create Button");
+  editor.click(point);
+}
+
+/// Types a value for the selected window into the property editor.
+void setProperty(TestEditor& editor, const std::string& property, const char* value) {
+  UI::DesignAid& aid = *editor.frame().getCanvas()->getDesignAid();
+  aid.showPropertyEditor();
+  const ToolDriver tool(editor.desktop, aid.getPropertyEditor());
+  tool.host().setFrameRect(0, 0, 600, 1500);
+  for (int index = 0; index < 64; ++index) {
+    const std::string row = std::to_string(index);
+    if (tool.text("Property Edit Label " + row).starts_with(property + " ("))
+      return tool.type("Property Edit " + row, value);
+  }
+  ADD_FAILURE() << "There is no " << property;
+}
+
 }  // namespace
 
 // A fader is moved in the running editor and stands there after the next start.
@@ -58,9 +98,7 @@ TEST(DesignMode, MovesAFaderForGood) {
     EXPECT_EQ(leftOf(editor, "Wear Slider"), left - 20);
     EXPECT_EQ(editor.get("Wear"), wear);
 
-    editor.desktop.modifiers = UI::kShiftFlag;
-    editor.key('S');
-    editor.desktop.modifiers = 0;
+    shortcut(editor, 'S', UI::kShiftFlag);
     editor.desktop.capsLock = false;
     editor.close();
     ASSERT_TRUE(editor.open());
@@ -69,4 +107,41 @@ TEST(DesignMode, MovesAFaderForGood) {
   }
   ASSERT_TRUE(editor.open());
   EXPECT_EQ(leftOf(editor, "Wear Slider"), 180);
+}
+
+// What one moves, colours and adds while the record plays is there after the next start.
+TEST(DesignMode, KeepsWhatWasMadeWhileItRan) {
+  TestEditor editor;
+  const auto green = [&] {
+    const auto bits = editor.picture();
+    return std::count_if(bits->getPixels(), bits->getPixels() + bits->getStride() * bits->getHeight(),
+                         [](uint32_t pixel) {
+                           return int(pixel >> 8 & 255) > int(pixel >> 16 & 255) + int(pixel & 255) + 50;
+                         });
+  };
+  {
+    const DesignWorkshop workshop;
+    ASSERT_TRUE(editor.open());
+    editor.desktop.capsLock = true;
+    editor.advance(33);
+    editor.instance.processSilence(512);
+    place(editor, "SimplePushButton", "Play", {250, 20});
+    editor.instance.processSilence(512);
+    place(editor, "Text", "Title", {20, 20});
+    setProperty(editor, "Text", "HHHH");
+    setProperty(editor, "Color", "00FF00");
+    EXPECT_GT(green(), 10);
+    editor.instance.processSilence(512);
+    shortcut(editor, 'S', UI::kShiftFlag);
+    editor.desktop.capsLock = false;
+    editor.close();
+
+    ASSERT_TRUE(editor.open());
+    EXPECT_TRUE(editor.find("Play"));
+    EXPECT_GT(green(), 10);
+    editor.close();
+  }
+  ASSERT_TRUE(editor.open());
+  EXPECT_FALSE(editor.find("Play"));
+  EXPECT_EQ(green(), 0);
 }
