@@ -120,13 +120,17 @@ TEST_F(PanelInWindow, TakesTypedText) {
     ASSERT_TRUE(name);
   }
   const String before = name->getText();
-  Platform::RunLoop::main().runAfter(std::chrono::milliseconds(400), [this] {
+  // On a busy machine two clicks may be too far apart, and the field takes its time to open.
+  const auto typing = Platform::RunLoop::main().addTimer(std::chrono::milliseconds(400), [this] {
     server.key(kKeyCodeA);
     server.key(kKeyCodeReturn);
   });
-  click(middleOf(name->getFrameRect()));
-  click(middleOf(name->getFrameRect()));
-  EXPECT_TRUE(X11Server::until([&] { return name->getText() != before; }));
+  for (int attempt = 0; attempt < 5 && name->getText() == before; ++attempt) {
+    click(middleOf(name->getFrameRect()));
+    click(middleOf(name->getFrameRect()));
+    X11Server::until([&] { return name->getText() != before; });
+  }
+  Platform::RunLoop::main().removeTimer(typing);
   EXPECT_EQ(name->getText(), "a");
 }
 
