@@ -239,6 +239,7 @@ void Slider::addDrawStyleProperties() {
 void Slider::applyDrawStyle() {
   m_drawStyle = GetProperty<uint32_t>(kDrawStyle).value_or(kGroove);
   refreshAppearance();
+  dimGroove();
   if (m_drawStyle > kFillBar) return;
   showsDefaultOffset = m_drawStyle == kGroove;
   invalidate();
@@ -490,7 +491,7 @@ void Slider::hidden() {
 }
 
 void Slider::enabledChanged() {
-  const bool enabled = isEnabled() && m_enabledLook;
+  const bool enabled = looksEnabled();
   const auto dim = [&](Window* text) {
     if (!text || !m_hasReadout) return;
     text->setEnabled(enabled);
@@ -498,8 +499,13 @@ void Slider::enabledChanged() {
   };
   dim(getReadout());
   dim(m_unitsLabel.get());
-  if (m_drawStyle == kGroove) setStateAlpha(m_enabledLook ? 255 : getDisabledAlpha());
+  dimGroove();
   if (!enabled) endPress();
+}
+
+/// The other styles have colours and pictures for it.
+void Slider::dimGroove() {
+  setStateAlpha(m_drawStyle != kGroove || looksEnabled() ? 255 : getDisabledAlpha());
 }
 
 void Slider::setEnabledLook(bool enabled) {
@@ -607,7 +613,7 @@ void Slider::drawFillStyle(DrawContext& context) {
   const Point place{thumb.x - inner.width / 2, thumb.y - inner.height / 2};
   if (m_focusedHandle && isLit())
     context.drawImage(m_focusedHandle, place, alpha);
-  else if (m_enabledLook)
+  else if (looksEnabled())
     context.drawImage(m_innerHandle, place, alpha);
   else
     context.drawImage(m_disabledHandle ? m_disabledHandle : m_innerHandle, place,
@@ -617,7 +623,7 @@ void Slider::drawFillStyle(DrawContext& context) {
 void Slider::drawFill(DrawContext& context, int thumbX) {
   const int top = getHandleSize().height / 2;
   const Rect bar{m_trackOffset.x + 4, thumbX + 3, top, top + kFillRows - 1};
-  const uint32_t color = !m_enabledLook ? kDisabledFillColor : isLit() ? m_alternateFillColor : m_fillColor;
+  const uint32_t color = !looksEnabled() ? kDisabledFillColor : isLit() ? m_alternateFillColor : m_fillColor;
   if (!bar.isEmpty()) context.drawRoundRect(bar, 2, DrawContext::kFill, color, 235);
 }
 
@@ -630,9 +636,9 @@ void Slider::drawSegments(DrawContext& context, int thumbX) {
     const int left = i == 0 ? m_trackOffset.x + 3 : i * length;
     const int right = i == count - 1 ? thumbX : (i + 1) * length + m_trackOffset.x;
     const Rect segment{left, right - 1, top, top + kFillRows - 1};
-    const uint32_t color = !m_enabledLook ? kDisabledFillColor
-                           : i % 2 != 0   ? m_fillColor
-                                          : m_alternateFillColor;
+    const uint32_t color = !looksEnabled() ? kDisabledFillColor
+                           : i % 2 != 0    ? m_fillColor
+                                           : m_alternateFillColor;
     if (!segment.isEmpty()) context.drawRoundRect(segment, 2, DrawContext::kFill, color, 255);
   }
 }

@@ -42,6 +42,8 @@ class Slider : public UI::Slider {
   checked_value<Point> getThumbCentre(unsigned position);
   /// Dims the slider and its texts, as that of a disabled group.
   void setEnabledLook(bool enabled);
+  /// What lies behind the slider can't be seen.
+  bool hasGround() const { return m_drawStyle == kGroove && m_background; }
   void setUnitsText(const String& text);
   void showUnitsLabel(bool visible);
   /// From where the units label stands at the readout.
@@ -85,6 +87,9 @@ class Slider : public UI::Slider {
   /// From either end of the track to the middle of the handle.
   int getTrackEndInset() const;
   checked_value<Point> getHandleOrigin(unsigned position);
+  /// Neither the slider nor its group is disabled.
+  bool looksEnabled() const { return isEnabled() && m_enabledLook; }
+  void dimGroove();
   /// The handle looks touched.
   bool isLit() const;
 

@@ -154,18 +154,25 @@ void SliderGroup::setDrawMinMaxValueLabels(bool visible) {
   const value_range<float> range = getParam()->GetRange();
   m_minimumLabel->setText(formatRangeEnd(range.min));
   m_maximumLabel->setText(formatRangeEnd(range.max));
-  const auto place = [&](SliderReadoutText& text, int left) {
+  for (SliderReadoutText* const text : {m_minimumLabel, m_maximumLabel}) {
     if (!visible) {
-      text.hide();
-      return;
+      text->hide();
+      continue;
     }
-    text.show();
-    text.setRect(left, 0, text.getWidth(), text.getHeight());
-    text.placeBelow(nullptr);
-  };
-  place(*m_minimumLabel, 0);
-  place(*m_maximumLabel, getRect().width() - m_maximumLabel->getRect().width());
+    text->show();
+    // Below the handle, unless the slider's ground would cover them.
+    if (slider && getSkinnedSlider()->hasGround())
+      text->placeAbove(nullptr);
+    else
+      text->placeBelow(nullptr);
+  }
   updateLabels();
+}
+
+void SliderGroup::placeValueLabels() {
+  m_minimumLabel->setRect(0, 0, m_minimumLabel->getWidth(), m_minimumLabel->getHeight());
+  m_maximumLabel->setRect(getRect().width() - m_maximumLabel->getRect().width(), 0,
+                          m_maximumLabel->getWidth(), m_maximumLabel->getHeight());
 }
 
 void SliderGroup::refreshValueLabels() {
@@ -221,6 +228,7 @@ void SliderGroup::appendSliderWindows(std::vector<Window*>& windows) const {
 // Layout and look -------------------------------------------------------------------------------------------
 
 void SliderGroup::layout() {
+  if (m_minimumLabel && m_maximumLabel) placeValueLabels();
   if (!slider) return;
   // The units label stands at the readout, which follows the slider.
   getSkinnedSlider()->setUnitsLabelOffset(getUnitLabelOffset());

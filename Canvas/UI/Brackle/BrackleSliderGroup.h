@@ -66,6 +66,7 @@ class SliderGroup : public UI::SliderGroup {
   void addEditBoxOffset(const char* name);
   void addSnapProperties();
   void updateLabels();
+  void placeValueLabels();
   void applyUnitsLabel();
   /// Null without one.
   Slider* getSkinnedSlider() const { return static_cast<Slider*>(slider.get()); }

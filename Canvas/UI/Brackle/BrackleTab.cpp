@@ -59,9 +59,13 @@ void Tab::enabledChanged() {
 void Tab::captionChanged() {
   Text& caption = *getCaptionText();
   const bool isFile = getStyle() == Style::kFile;
-  const int wanted = GetProperty<int>("Caption X Offset").value_or(0);
-  const int usual = isFile ? 30 : (getRect().width() - caption.getRect().width()) / 2;
-  caption.setRect(wanted != 0 ? wanted : usual, isFile ? 8 : 6, caption.getWidth(), caption.getHeight());
+  const auto chosenOr = [this](const char* property, int usual) {
+    const int chosen = GetProperty<int>(property).value_or(0);
+    return chosen != 0 ? chosen : usual;
+  };
+  const int middle = (getRect().width() - caption.getRect().width()) / 2;
+  caption.setRect(chosenOr("Caption X Offset", isFile ? 30 : middle),
+                  chosenOr("Caption Y Offset", isFile ? 8 : 6), caption.getWidth(), caption.getHeight());
 }
 
 void Tab::applyStateColors() {

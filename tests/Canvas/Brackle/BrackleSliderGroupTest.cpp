@@ -83,6 +83,14 @@ TEST_F(BrackleSliderGroupTest, WritesTheEndsOfItsRange) {
   EXPECT_EQ(minimum->getText(), "-80");
   EXPECT_EQ(maximum->getText(), "12");
   EXPECT_EQ(maximum->getRect().right, 199);
+  group->setRect(0, 0, 300, 21);
+  EXPECT_EQ(maximum->getRect().right, 299);
+  // The slider's ground doesn't cover them, and they leave the mouse to it.
+  EXPECT_EQ(group->getChildren().front(), group->getSlider());
+  const UI::Point onMinimum{minimum->getRect().right - 2, 5};
+  ui.press(onMinimum);
+  EXPECT_EQ(ui.frame.getCapture(), group->getSlider());
+  ui.release(onMinimum);
   for (const value_range<float> range :
        {value_range<float>{0.0000001f, 5.0f}, value_range<float>{-0.0000001f, 5.0f}}) {
     param.SetRange(range);

@@ -164,6 +164,27 @@ TEST_F(BrackleSliderTest, TheFillStyleShowsWhatTheMouseDoes) {
   EXPECT_TRUE(isNear({30, 11}, 0x525956));
 }
 
+TEST_F(BrackleSliderTest, IsDimWhileItOrItsGroupIsDisabled) {
+  Slider* const slider = add(UI::kHorizontal, Style::kNormal);
+  slider->setRect(0, 0, 100, 21);
+  const auto handleColor = [&] { return colorAt({5, 10}); };
+  EXPECT_EQ(handleColor(), kHandle);
+  slider->setEnabled(false);
+  const uint32_t dim = handleColor();
+  EXPECT_LT(dim, kHandle);
+  EXPECT_GT(dim, 0u);
+  slider->setEnabledLook(false);
+  EXPECT_EQ(handleColor(), dim);
+  slider->setEnabled(true);
+  EXPECT_EQ(handleColor(), dim);
+  // The other style shows it with a colour and a picture instead.
+  slider->SetPropertyValue<unsigned>("Draw Style", 1);
+  EXPECT_EQ(slider->getEffectiveAlpha(), 255);
+  slider->setEnabledLook(true);
+  slider->SetPropertyValue<unsigned>("Draw Style", 0);
+  EXPECT_EQ(handleColor(), kHandle);
+}
+
 TEST_F(BrackleSliderTest, AnOverlayColorIsTheSlidersOwn) {
   Slider* const slider = add(UI::kHorizontal, Style::kNormal);
   Slider* const other = add(UI::kHorizontal, Style::kNormal);

@@ -59,6 +59,12 @@ TEST_F(BrackleTabTest, PlacesItsCaptionByItsStyle) {
   EXPECT_EQ(caption().getRect().left, 30);
   EXPECT_EQ(caption().getRect().top, 8);
   EXPECT_EQ(ui.pixel({5, 30}), 0xFF000005);
+  // A place of its own survives a change of size.
+  tab->SetPropertyValue<int>("Caption X Offset", 40);
+  tab->SetPropertyValue<int>("Caption Y Offset", 12);
+  tab->setRect(0, 0, 150, 36);
+  EXPECT_EQ(caption().getRect().left, 40);
+  EXPECT_EQ(caption().getRect().top, 12);
   // Without pictures the height stays.
   tab->SetPropertyValue<Tab::Style>("Style", Tab::Style::kPopover);
   EXPECT_EQ(tab->getHeight(), 36u);

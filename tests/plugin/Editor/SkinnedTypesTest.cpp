@@ -92,13 +92,18 @@ const Example kExamples[] = {
     {"Brackle SearchEditBox", {110, 18}, {{"Prompt Color", "8A8078"}}, "n"},
     {"Brackle SimpleOverlay", {40, 20}, {}, "n"},
     {"Brackle Slider", {160, 21}, {}, "nd", 100},
-    {"Brackle SnapSlider", {160, 21}, {}, "n", 20},
+    {"Brackle SnapSlider", {160, 21}, {}, "nd", 20},
     {"Brackle SliderGroup",
      {160, 21},
      {{"Show Label For Units", "true"}, {"Label X Offset", "-40"}},
      "nd",
      150},
     {"Brackle SliderGroup", {41, 90}, {{"Orientation", "Vertical"}, {"Label X Offset", "-25"}}, "nd", 40},
+    {"Brackle SliderGroup",
+     {160, 21},
+     {{"Draw Min/Max Value Labels", "true"}, {"Min/Max Label Color", "E0954A"}, {"Label X Offset", "-40"}},
+     "nd",
+     120},
     {"Brackle SmallOnOffButton", {30, 17}, {}, "npdN"},
     {"Brackle SmallPushButton", {50, 17}, {}, "npd"},
     {"Brackle Tab", {75, 25}, {}, "nN"},
@@ -224,7 +229,7 @@ std::vector<uint32_t> pixelsOf(const UI::Native::DIBSection& bitmap) {
 TEST_F(SkinnedTypes, EachHasALookForEachOfItsStates) {
   for (const int scale : {1, 2}) {
     const auto ui = makeCanvas(float(scale));
-    Sheet sheet({900, 900}, scale);
+    Sheet sheet({900, 1000}, scale);
     const std::vector<uint32_t> nothing = pixelsOf(ui->paint());
     for (const Example& example : kExamples) {
       std::vector<std::vector<uint32_t>> looks{nothing};
