@@ -48,6 +48,7 @@ bool Plugin::openEditor(const EditorRequest& request,
     tellOfResourceOverride();
     connectAnalyticsCommands();
     reportEditorOpening();
+    m_context->Hook2(m_canvas.get());
     // While the user was reading, the host may have asked again.
     if (m_editor) return false;
   }

@@ -8,6 +8,7 @@
 #include "TestEditor.h"
 #include "plugin/Editor/DSPFrame.h"
 #include "plugin/Editor/FaceplateControls.h"
+#include "plugin/PluginFactory.h"
 
 namespace {
 
@@ -21,7 +22,38 @@ uint32_t callEditor(TestEditor& editor, uint32_t operation, const UI::Rect& rect
   return editor.instance.call(kPluginEditor, 1, &record);
 }
 
+/// The context of a product that wants to know the canvas.
+class ToldContext : public Context::ContextBase {
+ public:
+  using ContextBase::ContextBase;
+  void Hook2(void* canvas) override { canvases.push_back(canvas); }
+
+  static inline std::vector<void*> canvases;
+};
+
+class FactoryWithContext : public PluginFactoryImpl {
+  void CreateContext(const std::shared_ptr<void>& object,
+                     std::unique_ptr<Context::ContextBase>& context) override {
+    context = std::make_unique<ToldContext>(object);
+  }
+};
+
 }  // namespace
+
+TEST(Hosting, TheContextLearnsOfTheCanvasOnce) {
+  SetPluginFactory(std::make_shared<FactoryWithContext>());
+  {
+    TestEditor editor;
+    EXPECT_TRUE(ToldContext::canvases.empty());
+    ASSERT_TRUE(editor.open());
+    const std::vector<void*> expected{editor.frame().getCanvas()};
+    EXPECT_EQ(ToldContext::canvases, expected);
+    editor.close();
+    ASSERT_TRUE(editor.open());
+    EXPECT_EQ(ToldContext::canvases, expected);
+  }
+  SetPluginFactory(nullptr);
+}
 
 TEST(Hosting, ASecondEditorIsRefused) {
   TestEditor editor;
