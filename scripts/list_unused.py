@@ -70,8 +70,9 @@ def find_sources(pieces, needed):
     for line in output_of("objdump", "-WL", "--wide"):
         if line.endswith(":"):
             path = line.removeprefix("CU: ")[:-1]
-        elif path not in found and (match := re.search(r" \d+ +0x(\w+)", line)):
-            if pieces.at(int(match[1], 16)) in needed:
+        elif path not in found and (match := re.match(r"(\S+) +\d+ +0x(\w+)", line)):
+            # The first lines below the name of a compilation may come from a header.
+            if path.endswith("/" + match[1]) and pieces.at(int(match[2], 16)) in needed:
                 found.add(path)
     return {os.path.normpath(BUILD / path) for path in found}
 
