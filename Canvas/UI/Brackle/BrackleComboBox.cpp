@@ -77,6 +77,7 @@ ComboBox::ComboBox(Frame* frame, Window* parent, const String& name, const Strin
 }
 
 void ComboBox::init(Style style, LabelPosition labelPosition) {
+  m_labelPosition = labelPosition;
   AddStyleClass("Brackle ComboBox");
   const checked_value<uint32_t> frameColor = getPaletteColor("PopoverComboBoxPopupFrameColor");
   setBorderColor(frameColor.value_or(0));

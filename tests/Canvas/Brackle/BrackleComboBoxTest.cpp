@@ -217,6 +217,24 @@ TEST_F(BrackleComboBoxTest, TheLabelStandsLeftOrAbove) {
   EXPECT_EQ(other->getLabel()->getColorProperty(), 0xFF112233);
 }
 
+/// Only a label beside the box moves with the text of a popover.
+TEST_F(BrackleComboBoxTest, ALabelAboveStaysInPlaceInAPopover) {
+  const auto topOfLabel = [&](Style style, LabelPosition position) {
+    auto* const box = new ComboBox(&ui.frame, nullptr, "Box", "Speed",
+                                   static_cast<Controller::EnumParam*>(nullptr), style, position, 0);
+    box->getLabel()->SetPropertyValue<uint32_t>("Color", 0xFFFFFFFF);
+    box->getLabel()->setRect(150, 50, 100, 20);
+    const std::string picture = ui.picture({{0xFF000000, '.'}});
+    delete box->getLabel();
+    delete box;
+    return picture.find_first_not_of(".\n", 301 * 45) / 301;
+  };
+  EXPECT_EQ(topOfLabel(Style::kPopover, LabelPosition::kAbove),
+            topOfLabel(Style::kNormal, LabelPosition::kAbove));
+  EXPECT_EQ(topOfLabel(Style::kPopover, LabelPosition::kLeft) + 1,
+            topOfLabel(Style::kNormal, LabelPosition::kLeft));
+}
+
 TEST_F(BrackleComboBoxTest, KnowsTheWidthOfItsItems) {
   ComboBox* const box = add(Style::kNormal, {});
   EXPECT_EQ(box->getMaxItemTextWidth(), 100);
