@@ -128,6 +128,23 @@ TEST(EditorOnX11, LeavesTheSpaceBarToTheHost) {
   plugin.closeEditor();
 }
 
+/// Window managers then give the keyboard to the window itself, not to the editor in it.
+TEST(EditorOnX11, HearsKeysAfterAPressOnTheTitleBar) {
+  constexpr unsigned kWear = 3;
+  constexpr int kTab = 23, kUp = 111;
+  X11Server server;
+  BundleClient plugin(TARVO_BUILD_DIR "/Tarvo.bundle", 44100, 2, false);
+  const EditorHost editor(plugin);
+  X11Server::settle();
+  server.key(kTab);  // to the first fader
+  X11Server::settle();
+  server.setFocus(editor.number());
+  X11Server::settle();
+  server.key(kTab);
+  server.key(kUp);
+  EXPECT_TRUE(X11Server::until([&] { return plugin.value(kWear) > 0; }));
+}
+
 /// A mouse that reports a thousand times a second must not make the fader crawl behind it.
 TEST(EditorOnX11, FadersKeepUpWithAFastMouse) {
   constexpr unsigned kWear = 3;
