@@ -314,6 +314,7 @@ void Design::addToSelection(Window* window) {
 }
 
 void Design::selectionChanged() {
+  m_nudging = false;
   updateStatus();
   if (m_selection.size() == 1 && m_prompt == checked_value<Prompt>(kNewParentPrompt)) finishReparent();
   if (DesignAid* const aid = getAid()) aid->setSelection(m_selection);

@@ -136,7 +136,8 @@ class Design : public noncopyable {
   void beginAlign(bool maximum);
   void beginSpace();
 
-  /// Remembers the rectangles of all windows that were ever selected.
+  /// Remembers the rectangles of all windows that were ever selected. Every edit begins with it; presses of
+  /// the arrow keys that follow one another are one edit.
   void pushUndo();
   bool canUndo() const { return m_history.canUndo(); }
   bool canRedo() const { return m_history.canRedo(); }
@@ -312,6 +313,8 @@ class Design : public noncopyable {
   Window* m_singleDrag = nullptr;
   bool m_singleDragMoved = false;
   bool m_wasSelected = false;
+  /// The last step of the history began with an arrow key, and nothing else was edited or selected since.
+  bool m_nudging = false;
   /// Under the mouse while Command is held.
   Window* m_hover = nullptr;
   /// Where the selected windows and the one under the mouse were at the last tick.

@@ -59,6 +59,7 @@ void Design::saveLayout() {
 
 /// What the file makes would otherwise stand there twice. It only goes when there is a file to replace it.
 void Design::reloadLayout() {
+  m_nudging = false;
   invalidateSelection();
   Window* const main = m_frame->getMainWindow();
   Window* const root = main && !main->getLayoutKey().IsEmpty() ? main : nullptr;
@@ -230,6 +231,7 @@ void Design::searchWindows(bool prompt, bool forward, bool dump) {
 // Geometry history ----------------------------------------------------------------------------------------
 
 void Design::pushUndo() {
+  m_nudging = false;
   m_history.pushUndo(m_selection);
 }
 

@@ -11,6 +11,7 @@
 #include "Canvas/UI/Design/Design.h"
 #include "Canvas/UI/Design/DesignAid.h"
 #include "Canvas/UI/Design/DesignSpan.h"
+#include "Canvas/UI/Design/ParentsFirst.h"
 #include "Canvas/UI/Design/PixelZoom.h"
 #include "Canvas/UI/Design/WindowTree.h"
 
@@ -128,6 +129,10 @@ void Design::nudge(unsigned key) {
   guidesChanged();
   const bool resizes = IsControlKeyDown();
   const Windows windows = m_selection;
+  if (!windows.empty() && !m_nudging) {
+    pushUndo();
+    m_nudging = true;
+  }
   for (Window* const window : windows) {
     if (!isSelected(window)) continue;
     const Rect rect = window->getRect();
@@ -313,12 +318,13 @@ void Design::answerPrompt(unsigned key) {
   for (const Window* const window : m_selection) values.push_back(featureOf(window, *alignment));
   const auto [least, most] = std::minmax_element(values.begin(), values.end());
   const int target = prompt == kAlignMinimumPrompt ? *least : *most;
-  placeSelected([&](Window* window) { align(window, *alignment, target); }, Windows(m_selection));
+  placeSelected([&](Window* window) { align(window, *alignment, target); }, parentsFirst(m_selection));
   showMessage(alignment->message);
 }
 
-/// Leaves out those that another one's new place has destroyed.
+/// One step of the history. Leaves out those that another one's new place has destroyed.
 void Design::placeSelected(const std::function<void(Window*)>& place, const Windows& windows) {
+  pushUndo();
   invalidateSelection();
   for (Window* const window : windows)
     if (isSelected(window)) place(window);

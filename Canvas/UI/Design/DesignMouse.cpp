@@ -11,6 +11,7 @@
 #include "Canvas/UI/Design/Design.h"
 #include "Canvas/UI/Design/DesignAid.h"
 #include "Canvas/UI/Design/DesignSpan.h"
+#include "Canvas/UI/Design/ParentsFirst.h"
 #include "Canvas/UI/Widgets/Buttons/PixmapButton.h"
 #include "Canvas/UI/Widgets/Buttons/PushButton.h"
 #include "Canvas/UI/Widgets/Lists/ComboBox.h"
@@ -47,12 +48,6 @@ bool isUnseen(const Window* window) {
 
 Rect rectBetween(const Point& a, const Point& b) {
   return {std::min(a.x, b.x), std::max(a.x, b.x), std::min(a.y, b.y), std::max(a.y, b.y)};
-}
-
-unsigned depthOf(const Window* window) {
-  unsigned depth = 0;
-  while ((window = window->getParent())) ++depth;
-  return depth;
 }
 
 CursorKind cursorOf(uint32_t handle) {
@@ -346,10 +341,7 @@ void Design::dragSelection(const Point& delta, bool shift) {
     m_singleDragMoved = m_singleDragMoved || delta != Point();
     invalidateLabels(false);
   }
-  // Children are placed relative to their parents.
-  std::stable_sort(windows.begin(), windows.end(),
-                   [](const Window* a, const Window* b) { return depthOf(a) < depthOf(b); });
-  for (Window* const window : windows) {
+  for (Window* const window : parentsFirst(windows)) {
     // A window that makes its parts anew for its new size may have destroyed this one.
     if (!m_drag) return;
     const auto start = m_drag->rects.find(window);

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "Canvas/UI/Core/Window.h"
+#include "Canvas/UI/Design/ParentsFirst.h"
 
 namespace UI {
 
@@ -43,14 +44,17 @@ checked_value<GeometryHistory::Windows> GeometryHistory::stepHistory(std::vector
   to.push_back(takeSnapshot(selection));
   Snapshot step = std::move(from.back());
   from.pop_back();
-  for (const auto& [window, rect] : step.rects) place(window, rect);
+  place(step.rects);
   std::erase_if(step.selection, [&](Window* window) { return !m_recorded.count(window); });
   return step.selection;
 }
 
 /// A window that makes its parts anew for its new size destroys the old ones, which may be here, too.
-void GeometryHistory::place(Window* window, const Rect& rect) {
-  if (m_recorded.count(window)) window->setRect(rect);
+void GeometryHistory::place(const Rects& rects) {
+  Windows windows;
+  for (const auto& [window, rect] : rects) windows.push_back(window);
+  for (Window* const window : parentsFirst(windows))
+    if (m_recorded.count(window)) window->setRect(rects.at(window));
 }
 
 void GeometryHistory::clearSteps() {
@@ -67,17 +71,16 @@ void GeometryHistory::toggle(const Windows& selection, bool all) {
     for (const auto& [window, original] : m_recorded) windows.push_back(window);
   }
   Rects& stash = all ? m_allStash : m_selectionStash;
-  if (stash.empty()) {
-    const Rects originals = m_recorded;
-    for (Window* const window : windows)
-      if (m_recorded.count(window)) stash[window] = window->getRect();
-    for (Window* const window : windows)
-      if (const auto found = originals.find(window); found != originals.end()) place(window, found->second);
-    return;
+  const bool begins = stash.empty();
+  const Rects source = begins ? m_recorded : std::exchange(stash, {});
+  Rects shown;
+  for (Window* const window : windows) {
+    const auto found = source.find(window);
+    if (found == source.end()) continue;
+    if (begins) stash[window] = window->getRect();
+    shown.insert(*found);
   }
-  const Rects edited = std::exchange(stash, {});
-  for (Window* const window : windows)
-    if (const auto found = edited.find(window); found != edited.end()) place(window, found->second);
+  place(shown);
 }
 
 void GeometryHistory::endComparison() {

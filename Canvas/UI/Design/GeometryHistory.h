@@ -47,7 +47,7 @@ class GeometryHistory {
   checked_value<Windows> stepHistory(std::vector<Snapshot>& from, std::vector<Snapshot>& to,
                                      const Windows& selection);
   Snapshot takeSnapshot(const Windows& selection) const;
-  void place(Window* window, const Rect& rect);
+  void place(const Rects& rects);
 
   Rects m_recorded;
   std::vector<Snapshot> m_undo;

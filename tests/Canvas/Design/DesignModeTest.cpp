@@ -333,6 +333,71 @@ TEST(DesignHistoryTest, UndoesRedoesAndCompares) {
   EXPECT_EQ(ui.place(box), "80,50 20x20") << "all that were ever selected";
 }
 
+// Each line is one edit by keys, and one step back. Arrow presses in a row belong together.
+TEST(DesignHistoryTest, UndoesWhatKeysHaveEdited) {
+  DesignedCanvas ui;
+  Window* const a = ui.add("A", {10, 10, 10, 20});
+  Window* const b = ui.add("B", {40, 40, 20, 10});
+  Window* const c = ui.add("C", {100, 60, 30, 10});
+  const auto places = [&] { return ui.place(a) + " " + ui.place(b) + " " + ui.place(c); };
+  ui.design().setSelectedWindows({a, b, c});
+  ui.desktop.typedText = String("5");
+  const std::pair<const char*, const char*> edits[] = {
+      {"\x27\x27\x28", "12,11 10x20 42,41 20x10 102,61 30x10"},
+      {"SH", "12,11 10x20 52,41 20x10 102,61 30x10"},
+      {"\x25", "11,11 10x20 51,41 20x10 101,61 30x10"},
+      {"SX", "11,11 10x20 26,41 20x10 51,61 30x10"},
+      {"AT", "11,11 10x20 26,11 20x10 51,11 30x10"},
+      {"AW", "11,11 10x20 26,11 10x10 51,11 10x10"},
+  };
+  std::vector<std::string> before;
+  for (const auto& [keys, after] : edits) {
+    before.push_back(places());
+    ui.keys(keys);
+    EXPECT_EQ(places(), after) << keys;
+  }
+  for (; !before.empty(); before.pop_back()) {
+    ui.keys("Z", kCommandFlag);
+    EXPECT_EQ(places(), before.back());
+  }
+  EXPECT_FALSE(ui.design().canUndo());
+  ui.keys("Z", kCommandFlag | kShiftFlag);
+  EXPECT_EQ(places(), edits[0].second);
+  ui.keys("\x27");
+  ui.keys("Z", kCommandFlag);
+  EXPECT_EQ(places(), edits[0].second) << "a new run after going through the history";
+
+  ui.design().selectWindow(a);
+  ui.keys("\x27");
+  ui.design().selectWindow(b);
+  ui.keys("\x27");
+  ui.keys("Z", kCommandFlag);
+  EXPECT_EQ(places(), "13,11 10x20 42,41 20x10 102,61 30x10") << "another window, another run";
+}
+
+TEST(DesignHistoryTest, BringsChildrenBackThatTheirParentPlaces) {
+  struct Panel : Window {
+    using Window::Window;
+    void layout() override {
+      for (Window* const child : getChildren()) child->setRect(0, 0, 10, 10);
+    }
+  };
+  DesignedCanvas ui;
+  Window* child = new Panel(&ui.frame, nullptr, "One");
+  Window* parent = new Panel(&ui.frame, nullptr, "Other");
+  // The order in memory must not matter; this is the one that shows it.
+  if (std::less<>()(parent, child)) std::swap(parent, child);
+  child->setParent(parent, &ui.frame);
+  parent->setRect(10, 10, 50, 50);
+  child->setRect(20, 20, 10, 10);
+  ui.design().setSelectedWindows({child, parent});
+  ui.key(kKeyRight);
+  EXPECT_EQ(ui.place(parent), "11,10 50x50");
+  ui.keys("Z", kCommandFlag);
+  EXPECT_EQ(ui.place(parent), "10,10 50x50");
+  EXPECT_EQ(ui.place(child), "20,20 10x10");
+}
+
 TEST(DesignHistoryTest, ForgetsWindowsThatGo) {
   DesignedCanvas ui;
   Window* const panel = ui.add("Panel", {0, 0, 100, 100}, nullptr, false);
