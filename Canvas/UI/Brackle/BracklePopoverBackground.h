@@ -16,8 +16,8 @@ class NinePartImage;
 /// The panel of a popover, with an arrow that points at what the popover belongs to. It takes all mouse
 /// events that its contents leave, so that nothing behind it gets them.
 ///
-/// Its properties are "Arrow" and "Arrow Offset", the arrow's distance from the top edge or, for the arrows at
-/// the bottom, from the left one.
+/// Its properties are "Arrow" and "Arrow Offset", the arrow's distance from the top edge or, for the arrows
+/// at the bottom, from the left one.
 class PopoverBackground : public Window {
  public:
   enum class ArrowStyle : uint32_t { kNone, kLeft, kRight, kBottom, kBottomRight };
