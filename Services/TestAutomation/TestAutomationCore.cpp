@@ -24,7 +24,6 @@
 #include "qBBase/Util/Dir.h"
 #include "qBBase/Util/DynamicLibrary.h"
 #include "qBBase/Util/MakerDomain.h"
-#include "qBBase/Util/Path.h"
 #include "qBBase/Util/System.h"
 #include "qBBase/Util/TextUtil.h"
 
@@ -211,9 +210,7 @@ void addComboBoxInfo(const UI::ComboBox& box, RPCResponse& response) {
 }
 
 void addFileExplorerInfo(UI::FileExplorerView& view, RPCResponse& response) {
-  const checked_value<String> file = view.getLastSelectedFile();
-  const String path = (file ? file : view.getLastSelectedFolder()).value_or(String());
-  response.setString(Util::Path::GetFileName(path).CStr(), "selectedItem");
+  response.setString(view.getLastSelectedFile().value_or(String()).CStr(), "selectedItem");
   response.setString(view.getRootPath().CStr(), "rootDir");
 }
 

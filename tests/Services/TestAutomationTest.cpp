@@ -190,6 +190,10 @@ TEST_F(TestAutomationTest, BringsListItemsIntoView) {
   // The row is at the top now, and its middle is answered.
   EXPECT_EQ(ask("fileExplorerViewEnsureVis", "widget=files\nitem=sub/file30.xml"),
             "hierarchy=files[Frame];x=200;y=59;");
+  EXPECT_NE(ask("getWidgetInfo", "widget=files").find("selectedItem=;rootDir="), std::string::npos);
+  const std::string selected = folder / "sub/file31.xml";
+  files->addSelectedFile(String(selected));
+  EXPECT_NE(ask("getWidgetInfo", "widget=files").find("selectedItem=" + selected + ";"), std::string::npos);
   EXPECT_NE(ask("fileExplorerViewEnsureVis", "widget=files\nitem=sub/none.xml").find("ERROR The selection '"),
             std::string::npos);
 

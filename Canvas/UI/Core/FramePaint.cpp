@@ -70,7 +70,7 @@ void Frame::paintDirtyRegions(bool final) {
   const Util::ScopedValue painting(m_painting, true);
   const bool flash = beginFlash(final);
   const bool textOnly = HotDrawTextOnly;
-  const Util::ScopedValue textFlash(HotDrawTextOnly, flash && textOnly);
+  const Util::ScopedValue flashing(hotDrawAllowed, flash);
 
   // What becomes dirty while the windows draw waits for the next paint.
   const std::vector<Rect> rects = final ? m_dirty.take() : m_dirty.rects();

@@ -219,7 +219,7 @@ void MemoryDrawContext::drawTextEpilogue(const Rect& rect, const String& text) {
   if (rect.isEmpty()) return;
   if (const TextDrawnHook hook = textDrawnHook().get(); hook.function)
     hook.function(hook.context, 0, text.Length(), text.CStr());
-  if (!HotDrawTextOnly || !isHotDrawActive(HotDrawMode)) return;
+  if (!hotDrawAllowed || !HotDrawTextOnly || !isHotDrawActive(HotDrawMode)) return;
   const Rect area = Rect::scale(Rect::intersect(rect, m_clip), getBackingScale());
   fillRectPixels(pixels(), stride(), deviceClip(), area, nextHotDrawColor(), 255);
 }

@@ -5,6 +5,7 @@
 #include <functional>
 #include <string>
 
+#include "Canvas/UI/Basics/DiagnosticHooks.h"
 #include "Canvas/UI/Basics/KeyCodes.h"
 #include "Canvas/UI/Core/DirtyRegion.h"
 #include "Canvas/UI/Core/DragInfo.h"
@@ -310,6 +311,44 @@ TEST_F(FrameTest, AFrameInWhichNothingMovesPaintsNothing) {
   m_frame.invalidateRect(Rect::fromSize(190, 90, 50, 50), true);
   m_frame.invalidateRect(Rect::fromSize(200, 0, 50, 50), true);
   EXPECT_EQ(m_ui.hostWindow.invalidated, std::vector<Rect>{Rect::fromSize(190, 90, 10, 10)});
+}
+
+/// A white window that does something while it is drawn.
+class White : public Window {
+ public:
+  using Window::Window;
+  std::function<void()> whileDrawing;
+  void draw(UI::DrawContext& context) override {
+    if (whileDrawing) whileDrawing();
+    context.fillRect(Rect::fromSize(0, 0, getWidth(), getHeight()), 1, 0xFFFFFFFF, 255);
+  }
+};
+
+TEST_F(FrameTest, ShowsDevelopersWhatItPaints) {
+  constexpr uint32_t kWhite = 0xFFFFFFFF;
+  auto* const window = new White(&m_frame, nullptr, "White");
+  window->setRect(Rect::fromSize(0, 0, 50, 50));
+  const auto repainted = [&](const Point& point) {
+    m_frame.invalidateRect(Rect::fromSize(0, 0, 10, 10), true);
+    return m_ui.pixel(point);
+  };
+  EXPECT_EQ(repainted({5, 5}), kWhite);
+  UI::HotDrawMode = UI::kHotDrawOn;
+  EXPECT_EQ(repainted({5, 5}), kWhite) << "once without flashes after a change";
+  const uint32_t flash = repainted({5, 5});
+  EXPECT_EQ(flash & 0xFF00FFFF, 0xFF000000);
+  EXPECT_GE(flash >> 16 & 0xFF, 50u);
+  EXPECT_EQ(m_ui.pixel({20, 20}), kWhite) << "only what was painted";
+
+  // The host may change the settings from any thread, also in the middle of a paint.
+  window->whileDrawing = [] { UI::HotDrawTextOnly = true; };
+  repainted({5, 5});
+  EXPECT_TRUE(UI::HotDrawTextOnly);
+  window->whileDrawing = nullptr;
+  repainted({5, 5});
+  EXPECT_EQ(repainted({5, 5}), kWhite) << "only texts flash";
+  UI::HotDrawMode = UI::kHotDrawOff;
+  UI::HotDrawTextOnly = false;
 }
 
 // Drags -------------------------------------------------------------------------------------------------
