@@ -110,6 +110,31 @@ void writeDemonstration(const std::string& path) {
   file.finish();
 }
 
+struct KeptSwitch {
+  const char* parameter;
+  const char* message;
+};
+
+constexpr KeptSwitch kKeptSwitches[] = {
+    {": Bypass", "The settings bypass the plug-in, so the sound stays as it was; add --set \"Bypass=off\"."},
+    {": Spin Down",
+     "The settings switch the turntable off, so the record stops; add --set \"Spin Down=off\"."},
+};
+
+/// Who closes the faceplate easily leaves such a switch on, and then wonders about the rendered file.
+void explainKeptSwitches(BundleClient& plugin, const Options& options) {
+  const std::vector<PluginAutomatableParamInfo>& parameters = plugin.parameters();
+  for (unsigned index = 0; index < parameters.size(); ++index) {
+    const bool isWanted = std::ranges::any_of(options.changes, [&](const ParameterChange& change) {
+      return findParameter(parameters, change.name) == index;
+    });
+    if (isWanted || plugin.value(index) == 0) continue;
+    for (const KeptSwitch& kept : kKeptSwitches) {
+      if (std::string(parameters[index].name).ends_with(kept.parameter)) std::puts(kept.message);
+    }
+  }
+}
+
 void play(const Options& options) {
   using Seconds = std::chrono::duration<double>;
   refuseToReplaceInput(options, options.output);
@@ -131,6 +156,7 @@ void play(const Options& options) {
   if (options.changes.empty() && options.loadState.empty()) {
     std::puts("Nothing was set, so the record is as good as new; try --set \"Wear=60\".");
   }
+  if (!options.loadState.empty()) explainKeptSwitches(plugin, options);
   if (const auto peak = output.cutPeak()) {
     std::printf(
         "Peaks were cut that rose up to %.1f dB above full scale; lower \"Output Gain\" to keep them.\n",

@@ -88,6 +88,9 @@ void X11Window::announce(unsigned style) {
   // Without it a press on the close button would cut the whole connection.
   display.setNumbers(m_id, display.atom("WM_PROTOCOLS"), XCB_ATOM_ATOM, {display.atom("WM_DELETE_WINDOW")});
   display.setNumbers(m_id, display.atom("_NET_WM_PID"), XCB_ATOM_CARDINAL, {uint32_t(getpid())});
+  // Taskbars group and name windows by it: the instance and its class, each with a zero behind it.
+  const std::string program(program_invocation_short_name);
+  display.setText(m_id, XCB_ATOM_WM_CLASS, XCB_ATOM_STRING, program + '\0' + program + '\0');
   const char* type = style & kUtility ? "_NET_WM_WINDOW_TYPE_UTILITY" : "_NET_WM_WINDOW_TYPE_NORMAL";
   display.setNumbers(m_id, display.atom("_NET_WM_WINDOW_TYPE"), XCB_ATOM_ATOM, {display.atom(type)});
   setStyle(style);

@@ -11,6 +11,7 @@
 #include <string>
 #include <thread>
 
+#include "host/AudioFile.h"
 #include "tests/Platform/X11Server.h"
 #include "tests/Support/TemporaryFolder.h"
 
@@ -128,4 +129,22 @@ TEST(EditorProgram, PlaysWhileTheUserTurns) {
   EXPECT_EQ(result.status, 0);
   EXPECT_NE(result.text.find("Tarvo: Wear              50 "), std::string::npos) << result.text;
   EXPECT_NE(result.text.find("Tarvo: Year              1950 "), std::string::npos) << result.text;
+}
+
+/// Otherwise the rendered file is silent, or the original, and nobody knows why.
+TEST(EditorProgram, TellsOfSwitchesThatWereLeftOn) {
+  const TemporaryFolder folder;
+  const std::vector<float> silence(2000);
+  AudioWriter song(folder / "song.wav", SF_FORMAT_WAV | SF_FORMAT_FLOAT, 44100, 2);
+  song.write(silence.data(), 1000);
+  song.finish();
+  ASSERT_EQ(run("--set Bypass=on --set 'Spin Down=on' --save-state " + folder / "sound").status, 0);
+
+  const std::string render =
+      folder / "song.wav" + " " + folder / "old.wav" + " --load-state " + folder / "sound";
+  const std::string told = run(render).text;
+  EXPECT_NE(told.find("Bypass=off"), std::string::npos) << told;
+  EXPECT_NE(told.find("Spin Down=off"), std::string::npos) << told;
+  const std::string wanted = run(render + " --set bypass=off --set 'Spin Down=on'").text;
+  EXPECT_EQ(std::count(wanted.begin(), wanted.end(), '\n'), 1) << wanted;
 }
