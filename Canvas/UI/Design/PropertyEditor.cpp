@@ -322,7 +322,8 @@ void PropertyEditor::layoutRows(unsigned rowCount) {
   const ScrollBar* const bar = m_rowsView->getVerticalScrollBar();
   const int barWidth = bar && m_rowsView->getContentSize().height > height ? bar->getRect().width() : 0;
   const int sideWidth = m_hasSideColumn ? kSideColumnWidth : kNoSideColumnWidth;
-  valueWidth = std::max(std::min(valueWidth, width - barWidth - labelWidth - sideWidth), 1);
+  // Beside a long name a value can still be reached, by scrolling.
+  valueWidth = std::max(std::min(valueWidth, width - barWidth - labelWidth - sideWidth), kNarrowestColumn);
   m_rowsView->setContentSize({sideWidth + valueWidth + labelWidth, m_rowsView->getContentSize().height});
   for (unsigned index = 0; index < rowCount; ++index) {
     const Row& row = m_rows[index];

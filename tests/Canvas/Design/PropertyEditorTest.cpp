@@ -186,6 +186,13 @@ TEST_F(PropertyEditorTest, ShowsSixtyFourPropertiesAtMost) {
   EXPECT_EQ(editor->text("Property Edit 63"), "163");
 }
 
+TEST_F(PropertyEditorTest, LeavesValuesRoomBesideALongName) {
+  const std::string name(200, 'M');
+  title->AddProperty<int>(String(name.c_str()), "Int", 1);
+  ui.design().selectWindow(title);
+  EXPECT_GE(editor->find("Property Edit " + row(name))->getWidth(), 50u);
+}
+
 // Key paths and images ------------------------------------------------------------------------------------
 
 namespace {
