@@ -280,6 +280,25 @@ TEST_F(BrackleComboBoxTest, TheListHasTheColoursOfItsStyle) {
   }
 }
 
+TEST_F(BrackleComboBoxTest, TheChosenRowIsWrittenInAColourOfItsOwn) {
+  ui.canvas.setPaletteColor("ComboBoxPopupTextColor", 0xFF00FF00);
+  ui.canvas.setPaletteColor("ComboBoxPopupSelectedTextColor", 0xFFFF0000);
+  ComboBox* const box = add(Style::kNormal, {"33 RPM", "45 RPM", "78 RPM"});
+  box->setSelectedIndex(1u);
+  box->openPopup({5, 5}, false);
+  ASSERT_TRUE(box->isPopupOpen());
+  const int height = int(box->getHeight());
+  for (int row = 0; row < 3; ++row) {
+    uint32_t ink = 0;
+    for (int y = row * height; y < (row + 1) * height; ++y)
+      for (int x = 0; x < 40; ++x) ink |= popupPixel(box, {x, y});
+    EXPECT_EQ((ink & 0xFF0000) != 0, row == 1) << row;
+    EXPECT_EQ((ink & 0x00FF00) != 0, row != 1) << row;
+  }
+  box->getPopup()->dismiss();
+  TestHostWindow::turn();
+}
+
 TEST_F(BrackleComboBoxTest, FadesShowTheirCurves) {
   for (const unsigned curves : {0u, 7u}) {
     ComboBox* const box = add(Style::kFade, {"", "", "", "", ""}, curves);

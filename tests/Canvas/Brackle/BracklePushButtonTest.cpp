@@ -55,6 +55,24 @@ TEST_F(BracklePushButtonTest, ShowsItsStateInTheHeightOfItsStyle) {
   EXPECT_EQ(colorAt(1), 0x33u);
 }
 
+TEST_F(BracklePushButtonTest, IsDimWithItsPictureOnlyWhileItIsDisabled) {
+  addRow("Unpressed", 0x90);
+  PushButton button(&ui.frame, nullptr, "Button", "", PushButton::Style::kLight, 0);
+  button.setImage(plainBits({10, 25}, 0xFFFFFFFF));
+  for (const bool enabled : {true, false, true}) {
+    button.setEnabled(enabled);
+    if (enabled) {
+      EXPECT_EQ(colorAt(5, 10), 0xFFFFFFu);
+      EXPECT_EQ(colorAt(30, 10), 0x92u);
+    } else {
+      EXPECT_LT(colorAt(5, 10) & 0xFF, 0x80u);
+      EXPECT_GT(colorAt(5, 10) & 0xFF00, 0u);
+      EXPECT_LT(colorAt(30, 10), 0x60u);
+      EXPECT_GT(colorAt(30, 10), 0u);
+    }
+  }
+}
+
 TEST_F(BracklePushButtonTest, GlowsWhileItIsOn) {
   addRow("Unpressed", 0x10);
   addRow("Pressed", 0x20);
@@ -77,6 +95,11 @@ TEST_F(BracklePushButtonTest, GlowsWhileItIsOn) {
     EXPECT_EQ(colorAt(0), litPressed);
     ui.release({30, 10});
     EXPECT_EQ(colorAt(0), 0x11u);
+    // Not while nobody can switch it.
+    button.setEnabled(false);
+    const uint32_t off = colorAt(0);
+    button.setOn(true);
+    EXPECT_EQ(colorAt(0), off);
   }
   OnOffPushButton square(&ui.frame, nullptr, "Button", "", nullptr, Variant::kRedSquare);
   square.setOn(true);

@@ -141,6 +141,13 @@ TEST_F(BrackleSliderTest, TheFillStyleShowsWhatTheMouseDoes) {
   };
   EXPECT_TRUE(isNear({30, 11}, 0x112233));
   EXPECT_EQ(colorAt({60, 11}), 0x00FF00u);
+  // Filled up to the handle, and no further.
+  for (const unsigned position : {70u, 20u, 50u}) {
+    slider->setPosition(position);
+    const int handle = slider->getThumbCentre(position).value().x;
+    EXPECT_TRUE(isNear({handle - 8, 11}, 0x112233)) << position;
+    EXPECT_EQ(colorAt({handle + 8, 11}), 0u) << position;
+  }
   ui.move({20, 20});
   EXPECT_TRUE(isNear({30, 11}, 0x445566));
   EXPECT_EQ(colorAt({60, 11}), 0x0000FFu);

@@ -55,6 +55,16 @@ TEST_F(BrackleSnapSliderTest, SpreadsItsValuesOverTheTrack) {
   EXPECT_TRUE(window->getChildren().empty());
 }
 
+TEST_F(BrackleSnapSliderTest, MarksTheValuesThatItHasPassed) {
+  ui.canvas.setPaletteColor("SliderGrooveActiveColor", 0xFF00FF00);
+  ui.canvas.setPaletteColor("SliderGrooveOffsetColor", 0xFFFF0000);
+  for (const unsigned value : {0u, 2u, 0u}) {
+    param.SetValue(value);
+    const int middle = slider->getThumbCentre(100).value().x;
+    EXPECT_EQ(ui.pixel({middle, 8}) & 0xFFFFFF, value == 2 ? 0xFF0000u : 0x00FF00u) << value;
+  }
+}
+
 TEST_F(BrackleSnapSliderTest, TheThumbFollowsTheMouseAndChoosesTheNearestValue) {
   ui.press({6, 10});
   ui.move({56, 10}, UI::kButtonFlag);

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "Canvas/UI/Fonts/Font.h"
 #include "tests/Canvas/Core/TestCanvas.h"
 
@@ -24,4 +26,22 @@ TEST(BrackleToolTip, FramesItsLines) {
     EXPECT_EQ(ui.pixel(corner), 0xFF102030);
   EXPECT_EQ(ui.pixel({1, 1}), 0xFF405060);
   EXPECT_EQ(ui.pixel({right - 1, bottom - 1}), 0xFF405060);
+}
+
+TEST(BrackleToolTip, ShowsEachLineInItsPlace) {
+  TestCanvas ui;
+  ui.canvas.setPaletteColor("ToolTipTextColor", 0xFFFFFFFF);
+  auto* const toolTip = new UI::Brackle::ToolTip(&ui.frame);
+  const String lines[] = {"One", "Two and more", "Three"};
+  toolTip->setText(String("%1\n%2\n%3").Arg(lines[0]).Arg(lines[1]).Arg(lines[2]));
+  UI::Font& font = *ui.canvas.getFont();
+  int top = 2;
+  for (const String& line : lines) {
+    int end = 0;
+    for (int y = top; y < top + font.getLineHeight(); ++y)
+      for (int x = 0; x < int(toolTip->getWidth()); ++x)
+        if ((ui.pixel({x, y}) & 0xFF) > 0x40) end = std::max(end, x);
+    EXPECT_NEAR(end, 4 + font.measureText(line), 2) << line.CStr();
+    top += font.getLineHeight() + 2;
+  }
 }

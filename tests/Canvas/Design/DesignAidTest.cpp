@@ -92,6 +92,23 @@ TEST_F(DesignAidTest, MovesSelectedGuides) {
   EXPECT_EQ(geometry(), "100 - - -");
 }
 
+TEST_F(DesignAidTest, WindowsAndGuidesSnapToEachOtherWhileTheyAreDragged) {
+  ui.doubleClick({150, 190});
+  const auto snapTo = [this](bool on) {
+    if (panel.isSnapToGuides() != on) ui.keys("G");
+  };
+  snapTo(true);
+  ui.drag({15, 15}, {133, 15});
+  EXPECT_EQ(ui.place(a), "131,10 20x20") << "its right edge is on the guide";
+  snapTo(false);
+  ui.drag({140, 15}, {142, 15});
+  EXPECT_EQ(ui.place(a), "133,10 20x20");
+  // The window stays selected.
+  snapTo(true);
+  ui.drag({150, 190}, {130, 190}, kShiftFlag);
+  EXPECT_EQ(ui.design().getGuides(Design::kXAxis), std::vector<uint32_t>{133});
+}
+
 TEST_F(DesignAidTest, HidesWindowsForLayoutFilesToo) {
   ui.design().setSelectedWindows({a, b});
   aid.click("Hide Window CheckBox");

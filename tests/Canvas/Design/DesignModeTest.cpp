@@ -398,6 +398,22 @@ TEST(DesignHistoryTest, BringsChildrenBackThatTheirParentPlaces) {
   EXPECT_EQ(ui.place(child), "20,20 10x10");
 }
 
+TEST(DesignHistoryTest, BringsSizesBackUntilTheNextStep) {
+  DesignedCanvas ui;
+  Window* const box = ui.add("Box", {50, 50, 20, 20});
+  ui.click({60, 60});
+  ui.drag({69, 69}, {76, 75});
+  EXPECT_EQ(ui.place(box), "50,50 27x26");
+  ui.keys("Z", kCommandFlag);
+  EXPECT_EQ(ui.place(box), "50,50 20x20");
+  ui.keys("Z", kCommandFlag | kShiftFlag);
+  EXPECT_EQ(ui.place(box), "50,50 27x26");
+  ui.keys("Z", kCommandFlag);
+  ui.drag({60, 60}, {70, 60});
+  ui.keys("Z", kCommandFlag | kShiftFlag);
+  EXPECT_EQ(ui.place(box), "60,50 20x20") << "what was undone is gone";
+}
+
 TEST(DesignHistoryTest, ForgetsWindowsThatGo) {
   DesignedCanvas ui;
   Window* const panel = ui.add("Panel", {0, 0, 100, 100}, nullptr, false);
@@ -522,6 +538,23 @@ TEST_F(DesignFilesTest, SavesAndLoadsWhatWasMade) {
   folder.write("UI/Layout/Main.layout", "<broken");
   ui.keys("L", kCommandFlag);
   EXPECT_NE(ui.frame.findWindow("Made"), nullptr);
+}
+
+TEST_F(DesignFilesTest, TheMainWindowComesBackAsItWasSaved) {
+  Window* const plate = ui.add("Plate", {0, 0, 200, 200}, nullptr, false);
+  plate->setLayoutKey("Plate");
+  plate->setLayoutSaveMode(Window::kSaveWithRootGeometry);
+  ui.frame.setMainWindow(plate);
+  ui.add("Made", {50, 50, 20, 20}, plate);
+  plate->setRect(10, 20, 150, 100);
+  ui.keys("S", kShiftFlag);
+  plate->setRect(0, 0, 120, 130);
+  for (int time = 0; time < 2; ++time) {
+    ui.keys("L", kCommandFlag);
+    EXPECT_EQ(ui.place(plate), "10,20 150x100");
+    ASSERT_EQ(plate->getChildren().size(), 1u);
+    EXPECT_EQ(ui.place(plate->getChildren().front()), "50,50 20x20");
+  }
 }
 
 TEST_F(DesignFilesTest, SavesTheOutermostFileAndKeepsItWhenThatFails) {
