@@ -40,7 +40,7 @@ constexpr value_range<float> kAlphaRange{0.0f, 255.0f};
 /// What a float holds exactly.
 constexpr value_range<float> kIntRange{-8388607.0f, 8388607.0f};
 
-constexpr int kMargin = 10;
+constexpr int kPaletteMargin = 10;
 constexpr int kButtonWidth = 70;
 constexpr int kButtonHeight = 20;
 constexpr int kButtonGap = 6;
@@ -177,12 +177,13 @@ void PaletteEditor::addColorPicker() {
 void PaletteEditor::layout() {
   const int width = getRect().width();
   const int height = getRect().height();
-  m_list->setRect(kMargin, kMargin, std::max(width - 2 * kMargin, 1), std::max(height - 120, 1));
-  placeWithOwnSize(m_searchLabel, kMargin, m_list->getRect().bottom + 8);
+  m_list->setRect(kPaletteMargin, kPaletteMargin, std::max(width - 2 * kPaletteMargin, 1),
+                  std::max(height - 120, 1));
+  placeWithOwnSize(m_searchLabel, kPaletteMargin, m_list->getRect().bottom + 8);
   m_searchEdit->setRect(m_searchLabel->getRect().right + 5, m_searchLabel->getRect().top - 3, 108, 20);
 
   const int top = m_searchEdit->getRect().bottom + 6;
-  int left = kMargin;
+  int left = kPaletteMargin;
   for (Window* const button : {m_setButton, m_resetButton, m_findButton, m_grabButton}) {
     button->setRect(left, top, kButtonWidth, kButtonHeight);
     left = button->getRect().right + kButtonGap;
@@ -195,8 +196,8 @@ void PaletteEditor::layout() {
   placeWithOwnSize(m_swatchText, m_swatch->getRect().right + kButtonGap,
                    middle - m_swatchText->getRect().height() / 2);
 
-  placeWithOwnSize(m_autoSelectBox, kMargin, m_setButton->getRect().bottom + 11);
-  placeWithOwnSize(m_countLabel, kMargin, m_autoSelectBox->getRect().bottom + 16);
+  placeWithOwnSize(m_autoSelectBox, kPaletteMargin, m_setButton->getRect().bottom + 11);
+  placeWithOwnSize(m_countLabel, kPaletteMargin, m_autoSelectBox->getRect().bottom + 16);
   left = width - 80;
   for (Window* const button : {m_loadButton, m_saveButton, m_resetAllButton}) {
     button->setRect(left, height - 25, kButtonWidth, kButtonHeight);
