@@ -2,7 +2,10 @@
 #include <zlib.h>
 
 #include <cstring>
+#include <map>
 #include <memory>
+#include <mutex>
+#include <thread>
 
 #include "tests/plugin/TestEngine.h"
 #include "tests/plugin/TestInstance.h"
@@ -134,3 +137,32 @@ TEST(State, IsWrittenOnlyIntoABufferOfItsSize) {
 }
 
 }  // namespace
+
+TEST(State, TheHostKnowsTheLastOfTwoRestoresAtOnce) {
+  TestInstance instance;
+  std::vector<uint8_t> chunks[2];
+  for (int which : {0, 1}) {
+    instance.set(1, kSpeed, static_cast<float>(which));
+    instance.set(1, kLevel, static_cast<float>(which) / 2);
+    TestInstance::pump(0.15);
+    chunks[which] = instance.save();
+  }
+  std::mutex mutex;
+  std::map<uint32_t, float> told;
+  instance.onHostCall = [&](uint32_t operation, uint32_t, void* record) {
+    if (operation != kHostAutomation) return;
+    const PluginHostAutomationRecord notice = *static_cast<PluginHostAutomationRecord*>(record);
+    const std::lock_guard lock(mutex);
+    told[notice.index] = notice.value;
+  };
+  for (int round = 0; round < 100; ++round) {
+    std::thread restoring[2];
+    for (int which : {0, 1}) restoring[which] = std::thread([&, which] { instance.restore(chunks[which]); });
+    for (std::thread& thread : restoring) thread.join();
+    TestInstance::pump(0.002);
+    const std::lock_guard lock(mutex);
+    for (const auto& [index, value] : told)
+      ASSERT_EQ(value, instance.get(1, index)) << round << ", " << index;
+  }
+  EXPECT_EQ(told.count(kLevel), 1u);
+}

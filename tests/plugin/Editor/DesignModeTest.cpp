@@ -41,6 +41,16 @@ int leftOf(TestEditor& editor, const char* name) {
   return editor.find(name)->getRect().left;
 }
 
+/// 20 pixels to the left.
+void dragWear(TestEditor& editor) {
+  const UI::Rect rect = editor.find("Wear Slider")->getFrameRect();
+  const UI::Point middle{(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
+  editor.press(middle);
+  editor.drag({middle.x - 9, middle.y});
+  editor.drag({middle.x - 20, middle.y});
+  editor.release({middle.x - 20, middle.y});
+}
+
 /// A key with its modifiers, as the desktop reports them.
 void shortcut(TestEditor& editor, unsigned key, unsigned flags) {
   editor.desktop.modifiers = flags;
@@ -85,16 +95,11 @@ TEST(DesignMode, MovesAFaderForGood) {
     const DesignWorkshop workshop;
     ASSERT_TRUE(editor.open());
     const int left = leftOf(editor, "Wear Slider");
-    const UI::Rect rect = editor.find("Wear Slider")->getFrameRect();
-    const UI::Point middle{(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
     const float wear = editor.get("Wear");
 
     editor.desktop.capsLock = true;
     editor.advance(33);
-    editor.press(middle);
-    editor.drag({middle.x - 9, middle.y});
-    editor.drag({middle.x - 20, middle.y});
-    editor.release({middle.x - 20, middle.y});
+    dragWear(editor);
     EXPECT_EQ(leftOf(editor, "Wear Slider"), left - 20);
     EXPECT_EQ(editor.get("Wear"), wear);
 
@@ -125,6 +130,7 @@ TEST(DesignMode, KeepsWhatWasMadeWhileItRan) {
     editor.desktop.capsLock = true;
     editor.advance(33);
     editor.instance.processSilence(512);
+    dragWear(editor);
     place(editor, "SimplePushButton", "Play", {250, 20});
     editor.instance.processSilence(512);
     place(editor, "Text", "Title", {20, 20});
@@ -138,10 +144,12 @@ TEST(DesignMode, KeepsWhatWasMadeWhileItRan) {
 
     ASSERT_TRUE(editor.open());
     EXPECT_TRUE(editor.find("Play"));
+    EXPECT_EQ(leftOf(editor, "Wear Slider"), 160);
     EXPECT_GT(green(), 10);
     editor.close();
   }
   ASSERT_TRUE(editor.open());
   EXPECT_FALSE(editor.find("Play"));
+  EXPECT_EQ(leftOf(editor, "Wear Slider"), 180);
   EXPECT_EQ(green(), 0);
 }
