@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "plugin/DeferredOperations.h"
+#include "plugin/HostValues.h"
 #include "plugin/PluginRecords.h"
 #include "plugin/ThreadController.h"
 #include "qBBase/Util/String.h"
@@ -20,7 +21,7 @@ class Element;
 namespace UI {
 class CanvasUICodeToken;
 class MainPluginWindowNativeState;
-}
+}  // namespace UI
 
 /// Calls the host's callback with an instance's hooks around it, so that code holding the editor's lock can
 /// let go of it while the host runs. The host may destroy the instance meanwhile.
@@ -236,6 +237,7 @@ class PluginCore {
   /// Shared with running calls to the host: they find null in it once the instance is gone.
   const std::shared_ptr<PluginCore*> m_self;
   const std::shared_ptr<DeferredOperations> m_deferredOperations;
+  const std::shared_ptr<HostValues> m_hostValues;
   std::function<uint32_t(uint32_t, uint32_t, uint32_t, uint64_t, void*)> m_hostCallback;
   uint64_t m_hostContext;
   String m_bundlePath;

@@ -1,0 +1,22 @@
+#include "plugin/HostValues.h"
+
+HostValues::Notice HostValues::add(uint32_t index, float value) {
+  const std::lock_guard lock(m_lock);
+  return {index, value, ++m_lastNumber};
+}
+
+bool HostValues::begin(Notice& notice) {
+  const std::lock_guard lock(m_lock);
+  Notice& newest = m_newest.try_emplace(notice.index, notice).first->second;
+  const bool isNewest = newest.number <= notice.number;
+  (isNewest ? newest : notice) = isNewest ? notice : newest;
+  return isNewest;
+}
+
+bool HostValues::wasOvertaken(Notice& notice) {
+  const std::lock_guard lock(m_lock);
+  const Notice& newest = m_newest.at(notice.index);
+  if (newest.number == notice.number) return false;
+  notice = newest;
+  return true;
+}
