@@ -63,8 +63,8 @@ void BufferProfiler::End() {
   if (!m_running) return;
   const auto elapsed = static_cast<float>(m_stopwatch.Stop());
   if (m_clearRequested.exchange(false)) {
-    ++m_clearCount;
     m_logCount.store(0, std::memory_order_release);
+    ++m_clearCount;  // Last: who sees the new number must see no old entries.
   }
   recordDropout(elapsed);
   appendToLog(elapsed);

@@ -39,6 +39,12 @@ enum Column {
   kColumnCount
 };
 
+/// A text that is none of the numbers counts as the first.
+ParamSerialization readSerialization(const String& text) {
+  const auto number = static_cast<ParamSerialization>(text.ToUInt().value_or(0));
+  return number <= ParamSerialization::NotSaved ? number : ParamSerialization::State;
+}
+
 /// Applies a row's serialization and preset category to the parameter, or to the element's extra bytes.
 void applyDescription(DSPSetBase& dspSet, TableRow record, bool isParam) {
   const auto element = dspSet.FindElement(record[kElementID]);
@@ -52,8 +58,7 @@ void applyDescription(DSPSetBase& dspSet, TableRow record, bool isParam) {
   }
   const auto param = element->GetParams().find(record[kParamID]);
   if (param == element->GetParams().end()) return;
-  const unsigned int serialization = record[kSerialization].ToUInt().value_or(0);
-  GetParamInfo(param->second).SetSerialization(static_cast<ParamSerialization>(serialization));
+  GetParamInfo(param->second).SetSerialization(readSerialization(record[kSerialization]));
   if (metadata) metadata->Set(record[kElementID], record[kParamID], text);
 }
 

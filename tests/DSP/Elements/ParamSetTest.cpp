@@ -67,12 +67,14 @@ TEST_F(ParamSet, TheLongFormAlsoSaysWhereParametersAreSaved) {
                    "Beta\tMode\tEnum\t0\t2\tTwo\tSound\n"
                    "Beta\tLevel\tFloat\t1\tx\tNo number\t\n"
                    "Alpha\tShown\tFloat\t2\t\t\t\n"
+                   "Beta\tShown\tFloat\t7\t\t\t\n"
                    "Beta\tBypass\tBool\tx\t9\tNine\t\n"
                    "Beta\t\tExtraBytes\t0\t1\tNot a parameter\tBytes\n"
                    "Gamma\tLevel\tFloat\t0\t1\tUnknown\t\n"),
               (Entries{"Two=Beta/Mode", "Five=Alpha/Level", "Nine=Beta/Bypass"}));
   }
   EXPECT_EQ(set.Get("Alpha").GetParamInfo("Shown").GetSerialization(), DSP::ParamSerialization::NotSaved);
+  EXPECT_EQ(set.Get("Beta").GetParamInfo("Shown").GetSerialization(), DSP::ParamSerialization::State);
   EXPECT_EQ(set.Get("Beta").GetParamInfo("Level").GetSerialization(), DSP::ParamSerialization::State);
   EXPECT_EQ(metadata.Get("Beta", "Mode"), checked_value<String>("Sound"));
   EXPECT_EQ(metadata.Get("Beta"), checked_value<String>("Bytes"));
