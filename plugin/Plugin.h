@@ -345,6 +345,8 @@ class Plugin : public PluginCore,
   DSP::BufferProfiler m_profiler;
   std::unique_ptr<Util::DictionaryReader> m_stateReader;
   std::unique_ptr<Util::DictionaryWriter> m_stateWriter;
+  std::string m_measuredState;  ///< the text whose size the host was told last
+  uint32_t m_measuredAt = 0;    ///< monotonic milliseconds
   std::shared_ptr<PluginUICodeToken> m_codeToken;
   std::unique_ptr<Context::ContextBase> m_context;
 

@@ -7,6 +7,7 @@
 #include "plugin/EditorWindow.h"
 #include "plugin/Plugin.h"
 #include "plugin/PluginDefinition.h"
+#include "qBBase/Util/Clock.h"
 #include "qBBase/Util/Exception.h"
 #include "qBBase/Util/Path.h"
 
@@ -16,6 +17,8 @@ namespace {
 constexpr uint32_t kLengthSize = 4;
 /// Deflate makes no text shorter than this part of it.
 constexpr uint64_t kHighestCompression = 1032;
+/// For so long after a host has asked for the size of the state, it may write the state as it was then.
+constexpr uint32_t kMeasuredStateMs = 5000;
 
 /// Tells the JSON text from the numbers that older versions saved.
 bool isStateText(const char* bytes, uint32_t size) {
@@ -31,7 +34,9 @@ bool isStateText(const char* bytes, uint32_t size) {
 uint32_t Plugin::writeStateChunkSize() {
   GetDSPSet().UpdateParamsFromDSP();
   DSP::DSPSetBase::WriteState(*m_stateWriter, GetDSPSet());
-  return getCompressedChunkSize(m_stateWriter->GetText());
+  m_measuredState = m_stateWriter->GetText();
+  m_measuredAt = Util::GetMonotonicMs32();
+  return getCompressedChunkSize(m_measuredState);
 }
 
 /// No element keeps anything beside its parameters, so both forms of a chunk are alike.
@@ -49,11 +54,14 @@ bool Plugin::writeAlternateStateChunk(uint32_t size, void* buffer) {
 }
 
 /// Values that the host has just automated reach the user-interface side with the next tick of the timer
-/// only, but belong to the state already.
+/// only, but belong to the state already. Where they have changed its size since the host asked for that, the
+/// host gets the state that it asked about: it could save none while automation plays.
 bool Plugin::writeStateChunkFirstForm(Util::DictionaryWriter& writer, uint32_t size, void* buffer) {
   GetDSPSet().UpdateParamsFromDSP();
   DSP::DSPSetBase::WriteState(writer, GetDSPSet());
-  return storeStateChunk(writer.GetText(), size, buffer);
+  if (storeStateChunk(writer.GetText(), size, buffer)) return true;
+  return Util::GetMonotonicMs32() - m_measuredAt < kMeasuredStateMs &&
+         storeStateChunk(m_measuredState, size, buffer);
 }
 
 bool Plugin::writeStateChunkSecondForm(Util::DictionaryWriter& writer, uint32_t size, void* buffer) {

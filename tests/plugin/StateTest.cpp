@@ -7,6 +7,7 @@
 #include <mutex>
 #include <thread>
 
+#include "qBBase/Util/Clock.h"
 #include "tests/plugin/TestEngine.h"
 #include "tests/plugin/TestInstance.h"
 
@@ -134,6 +135,33 @@ TEST(State, IsWrittenOnlyIntoABufferOfItsSize) {
     }
   }
   EXPECT_EQ(instance.plugin().getAlternateStateChunkSize(), size);
+}
+
+uint64_t testNow;
+
+/// Automation changes the size of the state between the host's question and the writing.
+TEST(State, IsSavedWhileAutomationPlays) {
+  TestEngineScope engine;
+  Util::SetMonotonicClock([] { return testNow; });
+  {
+    TestInstance instance;
+    const auto saveLater = [&](uint64_t milliseconds) {
+      instance.set(0, kLevel, 0.5f);
+      PluginStateChunkRecord state{};
+      instance.call(kPluginStateChunk, 1, &state);
+      std::vector<uint8_t> chunk(state.size);
+      instance.set(0, kLevel, 0.12345678f);
+      testNow += milliseconds;
+      state.operation = kPluginStateWriteAlternate;
+      state.buffer = chunk.data();
+      instance.call(kPluginStateChunk, 1, &state);
+      return state.failed == 0 && instance.restore(chunk);
+    };
+    EXPECT_TRUE(saveLater(1));
+    EXPECT_EQ(instance.get(0, kLevel), 0.5f);
+    EXPECT_FALSE(saveLater(60'000)) << "an old state was saved for a new one";
+  }
+  Util::SetMonotonicClock(nullptr);
 }
 
 }  // namespace

@@ -136,11 +136,10 @@ void useInterface(Bundle& bundle, int round, std::vector<uint8_t>& chunk) {
     state.operation = kPluginStateRestore;
     state.version = 3;
   }
-  // Automation may change a value between the two calls, and with it the size: such a chunk isn't written.
   state.size = static_cast<uint32_t>(chunk.size());
   state.buffer = chunk.data();
   bundle.call(kPluginStateChunk, 1, &state);
-  if (state.failed != 0) chunk.clear();
+  EXPECT_EQ(state.failed, 0) << "round " << round;
 }
 
 /// The automatable parameters, or all of them, as one side sees them.
