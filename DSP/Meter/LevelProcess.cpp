@@ -19,19 +19,20 @@ bool Level::IsProcessingEnabled() const {
   return m_enable && (m_alwaysActive || GetElementHost()->IsEditorOpen());
 }
 
-/// Pieces of a fixed size may be longer than the buffers.
+/// Pieces of a fixed size may be longer than the buffers. Readers hear of a piece without frames, too.
 void Level::ProcessStage(std::uint32_t frames, float** channels) {
   if (!IsProcessingEnabled()) return;
   if (currentStream().fullResetPending) ResetMeters(true);
-  if (GetChannelCount() > kMaxChannels) return;
+  const std::uint32_t channelCount = GetChannelCount();
+  if (channelCount > kMaxChannels) return;
   float* rest[kMaxChannels];
-  std::copy_n(channels, GetChannelCount(), rest);
-  while (frames > 0) {
+  std::copy_n(channels, channelCount, rest);
+  do {
     const std::uint32_t count = std::min(frames, GetPreferredBlockSize());
     measure(count, rest);
-    for (float*& channel : rest) channel += count;
+    for (std::uint32_t c = 0; c < channelCount; ++c) rest[c] += count;
     frames -= count;
-  }
+  } while (frames > 0);
 }
 
 void Level::measure(std::uint32_t frames, float** channels) {

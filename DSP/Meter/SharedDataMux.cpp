@@ -57,8 +57,8 @@ Exchange& exchange() {
 }
 
 void loadExchange(Exchange& exchange) {
-  exchange.library =
-      std::make_unique<Util::DynamicLibrary>(Util::FindTrustedBundle(exchange.path), Util::DynamicLibrary::Form::kBundle);
+  exchange.library = std::make_unique<Util::DynamicLibrary>(Util::FindTrustedBundle(exchange.path),
+                                                            Util::DynamicLibrary::Form::kBundle);
   if (!exchange.library->Load()) return;
   const auto resolve = [&exchange]<typename Function>(Function*& entry, const char* name) {
     entry = reinterpret_cast<Function*>(exchange.library->GetFunction(name));

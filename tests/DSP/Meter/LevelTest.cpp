@@ -132,6 +132,20 @@ TEST(LevelMeter, MeasuresFixedPiecesOfAnyLength) {
   for (std::size_t i = latency; i < audio[0].size(); ++i) ASSERT_EQ(late[0][i], audio[0][i - latency]) << i;
 }
 
+TEST(LevelMeter, TellsReadersOfAPieceWithoutFrames) {
+  MeterUnderTest meter;
+  meter.Process(constant(1, 512, 2));
+  float silence = 0;
+  float* channels[] = {&silence, &silence};
+  std::vector<MeterUnderTest::Record> records(2);
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_TRUE(meter.level->FillChannelRecords(0, records, 0, false));
+    EXPECT_EQ(records[0].peak, 1);
+    EXPECT_FALSE(meter.level->FillChannelRecords(0, records, 0, false));
+    meter.level->ProcessStage(0, channels);
+  }
+}
+
 TEST(LevelMeter, FindsPeaksBetweenSamples) {
   const Audio audio = makeAudio(
       1, 0.2, kRate, [](std::size_t, double t) { return sine(kRate / 4, t, std::numbers::pi / 4); });
