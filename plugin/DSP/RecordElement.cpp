@@ -120,7 +120,7 @@ void Tarvo::Reset() {
   m_noise.Reset(m_dustPercent);
   m_filters.Reset();
   m_turntable.Reset();
-  m_monoShare = m_mixToMono ? 1 : 0;
+  m_monoShare.reset();
 }
 
 bool Tarvo::GetDustLightState() {
@@ -209,16 +209,18 @@ void Tarvo::mixToMono(std::uint32_t frames, float** channels) {
   const std::uint32_t count = GetChannelCount();
   if (count < 2) return;
   const float goal = m_mixToMono ? 1 : 0;
-  const float step = (goal - m_monoShare < 0 ? -1 : 1) / (kMonoFadeSeconds * GetSampleRate());
+  float share = m_monoShare.value_or(goal);
+  const float step = (goal < share ? -1 : 1) / (kMonoFadeSeconds * GetSampleRate());
   std::uint32_t faded = 0;
-  for (; faded < frames && m_monoShare != goal; ++faded) {
-    m_monoShare = std::clamp(m_monoShare + step, 0.0f, 1.0f);
+  for (; faded < frames && share != goal; ++faded) {
+    share = std::clamp(share + step, 0.0f, 1.0f);
     float mono = 0;
     for (std::uint32_t c = 0; c < count; ++c) mono += channels[c][faded] / static_cast<float>(count);
     for (std::uint32_t c = 0; c < count; ++c) {
-      channels[c][faded] += (mono - channels[c][faded]) * m_monoShare;
+      channels[c][faded] += (mono - channels[c][faded]) * share;
     }
   }
+  m_monoShare = share;
   if (!m_mixToMono) return;
 
   const std::uint32_t rest = frames - faded;

@@ -6,6 +6,7 @@
 
 #include "DSP/Processors/IIRCascade.h"
 #include "DSP/Toolkit/IIRDesign.h"
+#include "qBBase/Util/checked_value.h"
 
 namespace DSP::Tarvo {
 
@@ -66,8 +67,9 @@ class RecordFilters {
     /// Low-pass, high-pass.
     std::vector<IIRCascade> year;
 
-    // The curve goes over to that of a new step within `m_curveFade` frames, or each step would click.
-    std::uint32_t step = 0;
+    // The curve goes over to that of a new step within `m_curveFade` frames, or each step would click. There
+    // is none until something sounds.
+    checked_value<std::uint32_t> step;
     std::uint32_t formerStep = 0;
     std::uint32_t fadeLeft = 0;
   };

@@ -169,6 +169,28 @@ TEST_F(RecordElement, KeepsItsScratchesAtAnotherSpeed) {
   }
 }
 
+/// As after loading a project: only what changes in the middle of the sound fades.
+TEST_F(RecordElement, HasItsSettingsFromTheFirstFrameOn) {
+  Samples outputs[2];
+  for (const bool reset : {false, true}) {
+    Tarvo element(&m_host, kRate, ChannelConfig::Stereo);
+    m_host.ReserveMemory(element.GetTotalScratchMemorySize());
+    m_host.processing = true;
+    set(element, Tarvo::kEnableWarp, false);
+    set(element, Tarvo::kMixToMono, true);
+    set(element, Tarvo::kWearPercent, 100.0f);
+    if (reset) element.ResetBlockSplitters();
+    Samples left = sine(kRate, 500, 0.9, 441), right(left.size());
+    float* channels[] = {left.data(), right.data()};
+    element.Process(441, channels);
+    m_host.processing = false;
+    EXPECT_EQ(left, right);
+    EXPECT_LT(*std::max_element(left.begin(), left.end()), 0.2f);
+    outputs[reset] = left;
+  }
+  EXPECT_EQ(outputs[0], outputs[1]);
+}
+
 TEST_F(RecordElement, SwitchesToMonoWithoutAClick) {
   play(ChannelConfig::Stereo, Samples(441), 441, [](Tarvo&) {});
   m_host.processing = true;
