@@ -59,6 +59,12 @@ TEST(ColorPickerGradients, ShowTheComponentsAndFollowTheMouse) {
   ui.move({7, 9}, UI::kButtonFlag);
   ui.release({7, 9});
   EXPECT_THAT(values, ElementsAre(std::pair(0.5, false), std::pair(1.0, true), std::pair(0.1, true)));
+  strip->setRect(0, 0, 15, 320);
+  strip->mode = UI::HSV::kValue;
+  for (int row = 0; row < 320; ++row) {
+    strip->setValue(strip->valueForMarker(static_cast<unsigned>(row)));
+    EXPECT_EQ(strip->getMarker(), row) << "the marker stays under the mouse";
+  }
   delete strip;
 
   auto* const plane = new UI::ColorPickerGradient2D(&ui.frame, nullptr, "Plane");
@@ -182,6 +188,17 @@ TEST_F(ColorPickerTest, TheGradientsChooseAColour) {
   EXPECT_TRUE(find<UI::RadioButton>("Value Button")->isSelected());
   ui.click({strip.left + 5, strip.bottom});
   EXPECT_EQ(picker->getColor(), 0xFF000000u);
+}
+
+/// Red stands at both ends of the hues, and the marker doesn't jump from one to the other.
+TEST_F(ColorPickerTest, ShowsAChangeThatMovesNoMarker) {
+  const UI::Rect strip = picker->findChild("ColorPicker Gradient 1D")->getFrameRect();
+  picker->setColor(0xFFFF0080);
+  ui.click({strip.left + 5, strip.top});
+  ASSERT_EQ(picker->getColor(), 0xFFFF0000u);
+  picker->setColor(0x40FF0000);
+  EXPECT_EQ(find<UI::Edit>("Alpha Edit")->getText(), "40");
+  EXPECT_EQ(picker->findChild("ColorPicker Box")->getAlpha(), 0x40);
 }
 
 TEST_F(ColorPickerTest, KeepsTheHueThroughBlackAndWhite) {

@@ -188,6 +188,13 @@ TEST_F(PushButtonTest, TheLabelStandsAbove) {
   bare->SetPropertyValue<String>("Label Text", "New");
   ASSERT_NE(bare->getLabel(), nullptr);
   EXPECT_EQ(bare->getLabel()->getColor(), kRed);
+
+  TestPushButton* const hidden = make();
+  hidden->hide();
+  hidden->setEnabled(false);
+  hidden->SetPropertyValue<String>("Label Text", "New");
+  EXPECT_FALSE(hidden->getLabel()->isVisible());
+  EXPECT_EQ(hidden->getLabel()->getAlpha(), 150);
 }
 
 /// The label is a child of the parent and belongs to the button.

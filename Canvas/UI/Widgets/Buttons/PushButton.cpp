@@ -117,6 +117,8 @@ void PushButton::createLabel(const String& text) {
                                         checked_value<unsigned>(), true, m_labelJustification, kNoSave,
                                         m_labelColor);
   m_label->setOwnedByParent(false);
+  if (!isVisible()) m_label->hide();
+  if (!isEnabled()) m_label->setAlpha(kDisabledLabelAlpha);
 }
 
 void PushButton::labelTextChanged() {

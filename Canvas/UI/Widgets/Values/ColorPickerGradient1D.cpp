@@ -25,7 +25,9 @@ double ColorPickerGradient1D::valueForMarker(unsigned row) const {
 }
 
 int ColorPickerGradient1D::markerForValue(double value) const {
-  return static_cast<int>(lastRow() * value);
+  // The value of a row may come out a trace too small, and belongs to that row all the same.
+  constexpr double kTrace = 1e-9;
+  return static_cast<int>(lastRow() * value + kTrace);
 }
 
 void ColorPickerGradient1D::setValue(double value) {
