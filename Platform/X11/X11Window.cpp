@@ -121,7 +121,7 @@ void X11Window::place(const PixelRect& frame) {
   const auto cookie = xcb_configure_window(
       server(), m_id,
       XCB_CONFIG_WINDOW_X | XCB_CONFIG_WINDOW_Y | XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT, values);
-  m_lastPlacing = uint16_t(cookie.sequence);
+  m_lastPlacing = cookie.sequence;
 }
 
 PixelRect X11Window::screenFrame() const {

@@ -102,7 +102,8 @@ class X11Window : public Surface {
   xcb_window_t m_parent = 0;
   xcb_gcontext_t m_context = 0;
   PixelRect m_frame;
-  uint16_t m_lastPlacing = 0;
+  /// Number of the request that has placed the window last.
+  uint32_t m_lastPlacing = 0;
   bool m_isPlaceChanged = false;
   bool m_isShown = false;
   bool m_passesMouseOn = false;

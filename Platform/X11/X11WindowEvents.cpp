@@ -48,8 +48,9 @@ void X11Window::handle(const X11Event& event) {
     }
     case XCB_CONFIGURE_NOTIFY: {
       const auto& place = as<xcb_configure_notify_event_t>(event);
-      // One from before our own latest wish would turn that back.
-      if (place.window != m_id || int16_t(place.sequence - m_lastPlacing) < 0) break;
+      // One from before our own latest wish would turn that back. The event's own 16 bits of the number don't
+      // tell before from after once an editor has painted for some minutes.
+      if (place.window != m_id || int32_t(event->full_sequence - m_lastPlacing) < 0) break;
       m_frame = {place.x, place.y, place.width, place.height};
       m_isPlaceChanged = true;
       break;

@@ -26,6 +26,7 @@
 #include "Platform/Desktop/Screen.h"
 #include "Platform/Desktop/TextField.h"
 #include "Platform/RunLoop.h"
+#include "Platform/X11/X11Connection.h"
 #include "RecordingView.h"
 #include "X11DragSource.h"
 #include "X11Server.h"
@@ -98,6 +99,18 @@ TEST_F(X11, ShowsItsPixelsInAnotherProgramsWindow) {
   delegate.drawings = 0;
   X11Server::settle();
   EXPECT_EQ(delegate.drawings, 0);
+}
+
+TEST_F(X11, TakesTheHostsSizeHoweverMuchItHasDrawn) {
+  // As many requests as some minutes of painting take.
+  X11Connection& connection = *DisplayBackend::current().x11Connection();
+  for (int i = 0; i < 40'000; ++i) xcb_no_operation(connection);
+  connection.focus();  // they are done when this is answered
+  const uint32_t size[] = {250, 180};
+  xcb_configure_window(server.connection(), view->nativeId(),
+                       XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT, size);
+  server.sync();
+  EXPECT_TRUE(X11Server::until([&] { return view->bounds().size() == Size{250, 180}; }));
 }
 
 TEST_F(X11, DrawsNothingWhileTheHostIsHidden) {
