@@ -302,8 +302,11 @@ uint32_t Plugin::unsupported36(void*) {
 }
 
 uint32_t Plugin::getProperty(uint32_t threadIndex, uint32_t selector, uint32_t size, uint64_t buffer) {
-  if (selector == kPluginPropertySelectEntry) return kPluginDone;
-  return m_engine->queryProperty(threadIndex, selector, size, buffer) ? kPluginDone : kPluginNotSupported;
+  const bool isTaken =
+      selector == kPluginPropertySelectEntry ||
+      m_engine->queryProperty(threadIndex, selector, size, buffer) ||
+      (threadIndex == kPluginThreadUI && m_editor && m_editor->queryHostProperty(selector, size, buffer));
+  return isTaken ? kPluginDone : kPluginNotSupported;
 }
 
 uint32_t Plugin::inspectElements(PluginInspectorRecord& record, uint32_t /*threadIndex*/) {

@@ -90,13 +90,14 @@ void Plugin::setElementParamFromHost(uint32_t threadIndex, DSP::ElementParamVari
   const auto thread = processing ? DSP::kProcessingThread : DSP::kUIThread;
   const auto write = [&](auto& handle) {
     const auto converted = fromHost(handle, value);
+    const auto before = handle.GetValue(thread);
     // The user interface may not show yet what automation has done; there the element finds out whether the
     // value changes anything.
-    if (processing && converted == handle.GetValue(thread)) return;
+    if (processing && converted == before) return;
     handle.SetValue(thread, converted, {DSP::ParamOrigin::Host, thread});
     if (processing)
       m_paramSyncPending = true;
-    else
+    else if (handle.GetValue(thread) != before)
       requestEditorRefresh();
   };
   if (processing) {
