@@ -203,7 +203,7 @@ void Frame::detachWindow(Window* window, bool removeTimers) {
   m_canvas->windowRemoved(window);
   m_animations->removeWindow(window);
   m_hover.forget(window);
-  m_focus.forget(window);
+  m_focus.forget(window, removeTimers);
   for (Window** reference : {&m_captureWindow, &m_mainWindow, &m_contextMenu, &m_dragTarget})
     if (*reference == window) *reference = nullptr;
   if (m_modalDialog && m_modalDialog->getDialogWindow() == window) m_modalDialog = nullptr;

@@ -75,14 +75,14 @@ void FrameFocus::hostWindowDeactivated() {
   m_window = nullptr;
 }
 
-void FrameFocus::forget(Window* window) {
+void FrameFocus::forget(Window* window, bool gone) {
   if (m_window == window) {
     window->setFocused(false);
     if (m_window == window) m_window = nullptr;
   }
   if (m_waiting == window) m_waiting = nullptr;
   if (m_indicator == window) m_indicator = nullptr;
-  std::erase(m_tabOrder, window);
+  if (gone) std::erase(m_tabOrder, window);
 }
 
 // The way of the Tab key ----------------------------------------------------------------------------------

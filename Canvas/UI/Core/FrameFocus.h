@@ -44,8 +44,8 @@ class FrameFocus {
   /// `now` is the clock of the user interface in milliseconds, which may wrap.
   void expireIndicator(uint32_t now);
 
-  /// The window leaves the Frame.
-  void forget(Window* window);
+  /// The window leaves its place, and with `gone` the Frame. Otherwise the Tab key still finds it.
+  void forget(Window* window, bool gone);
 
  private:
   void giveTo(Window* target);

@@ -154,6 +154,7 @@ void Window::setParent(Window* parent, Frame* frame) {
   }
   if (frame == m_frame) {
     m_frame->detachWindow(this, false);
+    m_frame->registerDragTypes(this);
   } else {
     setFrameOfSubtree(frame);
   }

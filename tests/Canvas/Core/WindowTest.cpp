@@ -191,6 +191,13 @@ TEST_F(WindowTest, MovesBetweenParentsAndFrames) {
   parent->setParent(grandchild, nullptr);
   EXPECT_EQ(parent->getParent(), nullptr) << "not under its own descendant";
 
+  m_ui.frame.setTabOrder({child});
+  child->setAcceptedDragTypes({"Preset"});
+  child->setParent(nullptr, nullptr);
+  child->setParent(parent, nullptr);
+  EXPECT_EQ(m_ui.frame.getTabOrder(), std::vector<Window*>{child}) << "it still is in the Frame";
+  EXPECT_EQ(m_ui.hostWindow.dropTypes, std::set<String>{"Preset"});
+
   TestHostWindow other(&m_ui.canvas, "Other", nullptr, nullptr);
   grandchild->takeFocus();
   m_ui.frame.setCapture(grandchild);
