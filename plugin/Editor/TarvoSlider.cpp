@@ -62,6 +62,8 @@ void TarvoSlider::init() {
   keyStepped.connect([this](bool increase, const checked_value<unsigned>& magnitude,
                             bool) { onKeyStep(increase, magnitude); },
                      self);
+  // The tip shows the value, so there is no readout to type into.
+  readoutEditable = false;
   m_decimals = getParam()->GetUnits() == "dB" ? 1 : 0;
   setSize(kFaderWidth, kFaderHeight);
   updateFromParam();

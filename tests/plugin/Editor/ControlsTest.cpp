@@ -3,6 +3,7 @@
 #include "Canvas/UI/Basics/KeyCodes.h"
 #include "Canvas/UI/Core/ToolTip.h"
 #include "TestEditor.h"
+#include "plugin/Editor/FaceplateControls.h"
 #include "tests/Support/PrintString.h"
 
 namespace {
@@ -112,6 +113,18 @@ TEST(Controls, GoRoundWithTabAndFollowTheKeys) {
   }
   editor.key(kKeyTab);
   EXPECT_EQ(editor.frame().getFocus(), editor.find(stops[0].control));
+}
+
+TEST(Controls, AskForNoTextThatNobodyReads) {
+  TestEditor editor;
+  ASSERT_TRUE(editor.open());
+  editor.desktop.whileTyping = [] { ADD_FAILURE() << "a text field"; };
+  for (const char* name : UI::kFaceplateTabOrder) {
+    SCOPED_TRACE(name);
+    editor.frame().setFocus(editor.find(name));
+    editor.key(UI::kKeyEnter);
+    editor.key(UI::kKeyF2);
+  }
 }
 
 TEST(Controls, WarpKeysGiveTheKeyboardToTheirDisplay) {
