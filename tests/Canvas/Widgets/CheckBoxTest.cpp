@@ -149,6 +149,28 @@ TEST_F(CheckBoxTest, MakesRoomForItsLabel) {
   EXPECT_EQ(*box->getIndexInParent(), *label->getIndexInParent() + 1);
 }
 
+/// A hidden label has no lines to measure.
+TEST_F(CheckBoxTest, MakesRoomForALabelThatWasSetWhileHidden) {
+  TestCheckBox* const seen = make("Another");
+  const UI::Rect expected = seen->getRect();
+  const UI::Rect expectedLabel = seen->getLabel()->getRect();
+  const std::vector<std::pair<uint32_t, char>> letters{{ui.pixel({0, 0}), '.'}};
+  const std::string picture = ui.picture(letters);
+  delete seen;
+
+  auto* const panel = new UI::Window(&ui.frame, nullptr, "Panel");
+  panel->setRect(0, 0, 150, 60);
+  panel->hide();
+  auto* const box = new TestCheckBox(&ui.frame, panel, "Box", "One", &param);
+  box->setRect(10, 10, 100, 12);
+  box->SetPropertyValue<uint32_t>("Color", kGreen);
+  box->setLabelText("Another");
+  panel->show();
+  EXPECT_EQ(ui.picture(letters), picture);
+  EXPECT_EQ(box->getRect(), expected);
+  EXPECT_EQ(box->getLabel()->getRect(), expectedLabel);
+}
+
 TEST_F(CheckBoxTest, DrawsItsStateInItsColour) {
   TestCheckBox* const box = make("");
   box->setRect(1, 1, 6, 6);

@@ -76,6 +76,7 @@ void MultiText::setPreRendered(bool preRendered) {
 // Lines ---------------------------------------------------------------------------------------------------
 
 void MultiText::fitWidthToLines(const checked_value<unsigned>& line) {
+  if (m_lines.empty()) makeLines();
   if (m_lines.empty() || (line && *line >= m_lines.size())) return;
   unsigned width = 0;
   if (line)
@@ -86,6 +87,7 @@ void MultiText::fitWidthToLines(const checked_value<unsigned>& line) {
 }
 
 void MultiText::fitHeightToLines(const checked_value<unsigned>& count) {
+  if (!count && m_lines.empty()) makeLines();
   const unsigned lines = count.value_or(getLineCount());
   const Font* const font = getCanvas()->getFont(m_font);
   const unsigned lineHeight = font ? static_cast<unsigned>(font->getLineHeight()) : 0;
@@ -104,7 +106,11 @@ std::vector<LineBreaker::Line> MultiText::breakLines() const {
 
 void MultiText::rebuildLines() {
   m_lines.clear();
-  if (releasesLinesWhenHidden() && !isVisibleUpTo(nullptr)) return;
+  if (!releasesLinesWhenHidden() || isVisibleUpTo(nullptr)) makeLines();
+}
+
+/// Also for a hidden window, whose lines must be there to be measured.
+void MultiText::makeLines() {
   m_laidOutSize = Size{static_cast<int>(getWidth()), static_cast<int>(getHeight())};
   for (const LineBreaker::Line& line : breakLines()) addLine(line);
   MultiText::colorChanged();
@@ -153,7 +159,7 @@ void MultiText::alphaChanged() {
 /// Letters have other widths now: the lines are broken anew, and what fitted them fits them again.
 void MultiText::scaleFactorChanged() {
   rebuildLines();
-  if (!m_autoSize || m_lines.empty()) return;
+  if (!m_autoSize) return;
   fitWidthToLines();
   fitHeightToLines();
 }

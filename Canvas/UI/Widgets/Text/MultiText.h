@@ -61,6 +61,7 @@ class MultiText : public Window {
   void textPropertyChanged();
   void justificationPropertyChanged();
   void rebuildLines();
+  void makeLines();
   std::vector<LineBreaker::Line> breakLines() const;
   void addLine(const LineBreaker::Line& line);
   bool releasesLinesWhenHidden() const { return m_preRendered || m_releaseWhenHidden; }
