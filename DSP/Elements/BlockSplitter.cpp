@@ -78,7 +78,11 @@ void BlockSplitter::BeginBlock(std::uint32_t frames, float** inputs, float** out
   for (std::uint32_t c = 0; c < m_inputCount; ++c) {
     IPP::FloatVector& channel = m_inputAccumulators[c];
     channel.resize(carried);  // Silence for a channel that the last block lacked.
-    channel.insert(channel.end(), inputs[c], inputs[c] + frames);
+    if (inputs[c]) {
+      channel.insert(channel.end(), inputs[c], inputs[c] + frames);
+    } else {
+      channel.resize(std::size_t(carried) + frames);
+    }
   }
   m_streamStart = streamStart ? checked_value<std::uint32_t>(*streamStart + carried) : streamStart;
   m_streamEnd = streamEnd;

@@ -21,6 +21,8 @@ class CommandFIFO {
 
   /// False only when the ring is full and can't grow.
   bool Push(DSPCommand* command);
+  /// Grows the ring until it holds that many commands; pushing them then allocates nothing.
+  void Reserve(std::int32_t count);
   /// False when the ring is empty; `command` then stays as it is.
   bool Pop(DSPCommand*& command);
   /// How many commands wait right now.
@@ -37,13 +39,14 @@ class CommandFIFO {
   }
 
  private:
-  bool isFull() const;
-  void Grow();
+  bool tryPush(DSPCommand* command);
+  void growFrom(std::int32_t capacity);
   std::int32_t next(std::int32_t index) const {
     return index + 1 == static_cast<std::int32_t>(m_ring.size()) ? 0 : index + 1;
   }
 
   bool m_growable;
+  Util::AtomicInt m_capacity;  ///< the ring's size, for those who hold no lock
   Util::AtomicInt m_readIndex;
   Util::AtomicInt m_writeIndex;
   std::vector<DSPCommand*> m_ring;

@@ -147,6 +147,7 @@ struct ElementImpl::Impl {
   void deleteCommand(Element* element, DSPCommand* command) {
     host->UntrackCommand(element, command);
     delete command;
+    commandCount.Decrement();
   }
 
   void deleteCommands(Element* element, CommandFIFO& fifo) {
@@ -171,10 +172,14 @@ struct ElementImpl::Impl {
     }
   }
 
-  /// The main channels, with the extra ones behind them when there are any.
+  /// The main channels with the extra ones behind them, which are null when nothing is connected.
   static float** joinLists(std::vector<float*>& list, float** channels, float** extra, std::uint32_t count) {
-    std::copy_n(channels, count, list.begin());
-    std::copy_n(extra, list.size() - count, list.begin() + count);
+    const auto rest = std::copy_n(channels, count, list.begin());
+    if (extra) {
+      std::copy_n(extra, list.size() - count, rest);
+    } else {
+      std::fill(rest, list.end(), nullptr);
+    }
     return list.data();
   }
 
@@ -204,6 +209,7 @@ struct ElementImpl::Impl {
   std::vector<ElementImpl*> subElements;
   CommandFIFO processFifo;
   CommandFIFO uiFifo;
+  Util::AtomicInt commandCount;  ///< that the mailbox owns, wherever they are
 
   bool bypassCrossfadeEnabled = false;
   std::vector<std::vector<DryDelayLine>> dryDelays;
@@ -424,10 +430,10 @@ void ElementImpl::delayDrySignal(std::uint32_t stage, std::uint32_t frames, floa
 
 void ElementImpl::processPieces(std::uint32_t stage, std::uint32_t frames, float** channels, bool enabled) {
   Impl& impl = *m_impl;
-  float** extraInputs = impl.options.extraInputSets > 0 ? GetExtraInputs() : nullptr;
   float** extraOutputs = impl.options.extraOutputSets > 0 ? GetExtraOutputs() : nullptr;
-  float** inputs =
-      extraInputs ? Impl::joinLists(impl.blockInputs, channels, extraInputs, impl.channelCount) : channels;
+  float** inputs = impl.options.extraInputSets > 0
+                       ? Impl::joinLists(impl.blockInputs, channels, GetExtraInputs(), impl.channelCount)
+                       : channels;
   float** outputs =
       extraOutputs ? Impl::joinLists(impl.blockOutputs, channels, extraOutputs, impl.channelCount) : nullptr;
   float** pieceOutputs = outputs ? impl.pieceOutputs.data() : nullptr;
@@ -617,6 +623,7 @@ void ElementImpl::DescribeParams(std::map<String, float>& floats, std::map<Strin
 void ElementImpl::PostCommand(DSPCommand* command) {
   Impl& impl = *m_impl;
   impl.host->TrackCommand(this, command);
+  impl.uiFifo.Reserve(impl.commandCount.Increment());  // The audio thread fills it and must not allocate.
   if (impl.host->IsProcessingActive()) {
     impl.processFifo.Push(command);
     return;

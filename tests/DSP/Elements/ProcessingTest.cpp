@@ -108,6 +108,19 @@ TEST(ElementProcessing, SteadyProcessingAllocatesNothing) {
   }
 }
 
+TEST(ElementProcessing, ABacklogOfCommandsAllocatesNothing) {
+  if (!AllocationCounter::IsAvailable()) GTEST_SKIP() << "sanitizers have their own allocator";
+  TestHost host;
+  TestElement element(&host);
+  host.processingActive = true;
+  for (int i = 0; i < 2000; ++i) {
+    element.SetFloatParamValue(DSP::kUIThread, TestElement::kLevel, static_cast<float>(i) / 2000);
+  }
+  const AllocationCounter counter;
+  element.Process(0, nullptr);
+  EXPECT_EQ(counter.Count(), 0u);
+}
+
 class Bypass : public testing::TestWithParam<std::uint32_t> {};
 
 TEST_P(Bypass, OutputIsTheInputOfTheLatencyEarlier) {
@@ -175,9 +188,10 @@ TEST(ElementProcessing, SideInputsStandBehindTheMainChannels) {
         : ElementDispatcher(host, "Difference", DSP::ChannelConfig::Stereo, 1, 0, 1, 44100) {
       FinishParamRegistration();
     }
-    float** GetExtraInputs() override { return side; }
+    float** GetExtraInputs() override { return side[0] ? side : nullptr; }
     void ProcessStage(std::uint32_t frames, float** channels) override {
       for (int c : {0, 1}) {
+        if (!channels[2 + c]) continue;
         for (std::uint32_t i = 0; i < frames; ++i) channels[c][i] -= channels[2 + c][i];
       }
     }
@@ -186,9 +200,11 @@ TEST(ElementProcessing, SideInputsStandBehindTheMainChannels) {
   TestHost host(64);  // The block is cut, and the side inputs with it.
   Difference element(&host);
   Samples left = noise(100, 1), right = noise(100, 2), sideLeft = left, sideRight = right;
+  float* channels[] = {left.data(), right.data(), left.data(), right.data()};  // Two too many.
+  element.Process(100, channels);
+  EXPECT_EQ(left, sideLeft);  // Nothing is connected yet.
   element.side[0] = sideLeft.data();
   element.side[1] = sideRight.data();
-  float* channels[] = {left.data(), right.data()};
   element.Process(100, channels);
   EXPECT_EQ(left, Samples(100));
   EXPECT_EQ(right, Samples(100));
