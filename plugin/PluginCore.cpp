@@ -125,6 +125,7 @@ uint32_t HookCallWrapper::operator()(uint32_t version, uint32_t operation, uint3
                                      uint64_t context, void* record) const {
   // This object goes with the instance, so nothing of it is used after the call.
   const std::shared_ptr<PluginCore*> instance = m_instance;
+  if (*instance == nullptr) return kPluginNoInstance;
   const Hook after = m_after;
   const std::shared_ptr<DeferredOperations> deferred = (*instance)->GetDeferredOperations();
   std::optional<DeferredOperations::HostCall> interruption;
@@ -169,6 +170,10 @@ PluginCore::PluginCore(PluginHostCallback hostCallback, uint64_t hostContext, co
       m_threadController(std::make_unique<ThreadController>("PluginCore")) {}
 
 PluginCore::~PluginCore() {
+  leaveHost();
+}
+
+void PluginCore::leaveHost() {
   *m_self = nullptr;
   m_deferredOperations->clear();
 }

@@ -225,6 +225,11 @@ class PluginCore {
   /// True when the host took the call. `buffer` carries the question and receives the answer.
   bool callHostProperty(uint32_t argument, uint32_t selector, uint32_t size, void* buffer);
 
+ protected:
+  /// For the start of a destructor: the main thread may be telling the host of something, and must find
+  /// nothing of the instance when the host returns.
+  void leaveHost();
+
  private:
   uint32_t callHost(PluginHostOperation operation, uint32_t argument, void* record);
   void tellHostUnlocked(std::function<void()> notice);
