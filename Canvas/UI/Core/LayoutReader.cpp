@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "Canvas/UI/Basics/DiagnosticHooks.h"
+#include "Canvas/UI/Basics/UTF8.h"
 #include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Core/Frame.h"
 #include "Canvas/UI/Core/LayoutFiles.h"
@@ -29,6 +30,10 @@ namespace {
 
 /// Places and sizes beyond this are no pixels, and their sums would overflow.
 constexpr int kLargestExtent = 1 << 22;
+
+/// A few layouts that include each other would go on for hours, and deeper than the stack.
+constexpr size_t kDeepestInclude = 16;
+constexpr unsigned kMostDocuments = 1000;
 
 /// The end of the tag that begins here; npos when it has none.
 size_t findEndOfTag(std::string_view xml, size_t begin) {
@@ -69,8 +74,20 @@ bool isNestedWithinReason(std::string_view xml) {
   return true;
 }
 
+/// The parser steps over a character by what its first byte says, and so over markup, or the end of the text,
+/// behind one that was cut off. Such a byte becomes a question mark.
+void mendCharacters(std::string& text) {
+  for (size_t begin = 0, end = 0; begin < text.size(); begin = end) {
+    end = UI::UTF8::endOfCharacter(text, begin);
+    const auto lead = static_cast<unsigned char>(text[begin]);
+    const size_t length = lead < 0xC0 ? 1 : lead < 0xE0 ? 2 : lead < 0xF0 ? 3 : 4;
+    if (end - begin < length) text[begin] = '?';
+  }
+}
+
 bool parse(const void* bytes, size_t size, TiXmlDocument& document) {
-  const std::string text(static_cast<const char*>(bytes), size);
+  std::string text(static_cast<const char*>(bytes), size);
+  mendCharacters(text);
   if (!isNestedWithinReason(text)) return false;
   // Nobody asks for the place of an error, and finding it costs time.
   document.SetTabSize(0);
@@ -190,6 +207,8 @@ bool LayoutReader::LoadFile(const String& path, UI::Frame* frame, Window* window
 bool LayoutReader::LoadMedia(const String& directory, const String& name, UI::Frame* frame, Window* window) {
   const String normalName = Util::Path::Normalize(name);
   if (std::find(m_reading.begin(), m_reading.end(), normalName) != m_reading.end()) return false;
+  if (m_reading.size() == kDeepestInclude || m_documentCount == kMostDocuments) return false;
+  ++m_documentCount;
   m_reading.push_back(normalName);
   const bool loaded =
       (!directory.IsEmpty() && LoadFile(Util::Path::Normalize(directory) + name, frame, window)) ||

@@ -47,4 +47,5 @@ class LayoutReader {
 
   /// Names of the documents that are being read, the innermost last: one that includes itself is skipped.
   std::vector<String> m_reading;
+  unsigned m_documentCount = 0;
 };

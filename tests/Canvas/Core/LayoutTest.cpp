@@ -204,6 +204,42 @@ TEST_F(LayoutTest, SurvivesHostileNumbersAndIncludes) {
   EXPECT_TRUE(child(m_root, "B")->getChildren().empty());
 }
 
+TEST_F(LayoutTest, IncludesOfEachOtherComeToAnEnd) {
+  ResourceManager::Instance().SetOverrideFolder(folder());
+  constexpr int kLayouts = 20;
+  const std::string panel = "<NewChild Name='Panel' Type='Layout Window' X='1'";
+  const auto include = [&](const std::string& key) { return panel + " Layout='" + key + "'/>"; };
+  std::string all, deep, ends;
+  for (int layout = 0; layout < kLayouts; ++layout) all += include("Web" + std::to_string(layout));
+  for (int level = 0; level < 250; ++level) {
+    deep += panel + ">";
+    ends += "</NewChild>";
+  }
+  for (int layout = 0; layout < kLayouts; ++layout) {
+    put("Web" + std::to_string(layout), all);
+    put("Deep" + std::to_string(layout), deep + include("Deep" + std::to_string(layout + 1)) + ends);
+  }
+  EXPECT_TRUE(load("Web0"));
+  EXPECT_TRUE(load("Deep0"));
+  m_ui.paint();
+}
+
+TEST_F(LayoutTest, BrokenCharactersHideNoMarkup) {
+  std::string deep;
+  for (int level = 0; level < 200'000; ++level) deep += "<Child>";
+  const std::string kContents[] = {
+      "<Child Name='\xF0'/>",
+      "<Child Name='Caf\xE9'/>",
+      "text\xF0<!-- " + deep + " -->",
+  };
+  Window* const knob = add(m_root, "Knob");
+  int x = 0;
+  for (const std::string& content : kContents) {
+    EXPECT_TRUE(apply(content + "<Child Name='Knob' X='" + std::to_string(++x) + "'/>"));
+    EXPECT_EQ(knob->getRect().left, x);
+  }
+}
+
 TEST_F(LayoutTest, HandlersMayDestroyAnyWindow) {
   LayoutWindow* panel = add(m_root, "Panel");
   add(panel, "Knob");
