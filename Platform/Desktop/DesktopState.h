@@ -103,8 +103,10 @@ struct WindowBorders {
   double top = 0;
   double bottom = 0;
 
-  /// With a title bar of 22 points until the window manager has told its own.
+  /// With a title bar of 22 points when the window manager doesn't tell its own.
   static WindowBorders of(unsigned style);
+  /// Another display may have others.
+  static void forget();
 };
 
 struct WindowState : SurfaceClient, std::enable_shared_from_this<WindowState> {

@@ -41,6 +41,7 @@ void disconnect() {
   now.descriptor = -1;
   now.user = User::Unknown;
   now.isSubstitute = false;
+  WindowBorders::forget();
   EventQueue::main().clear();
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <utility>
 
 #include "Platform/Desktop/DesktopState.h"
@@ -22,16 +23,31 @@ std::vector<std::weak_ptr<WindowState>>& knownWindows() {
   return *windows;
 }
 
+WindowBorders inPoints(const Surface::Borders& borders, double scale) {
+  return {borders.left / scale, borders.right / scale, borders.top / scale, borders.bottom / scale};
+}
+
 /// Those of windows with a title bar, as the window manager told them last.
-WindowBorders& titledBorders() {
-  static WindowBorders borders{0, 0, 22, 0};
+std::optional<WindowBorders>& titledBorders() {
+  static std::optional<WindowBorders> borders;
   return borders;
 }
 
 }  // namespace
 
 WindowBorders WindowBorders::of(unsigned style) {
-  return style & kTitled ? titledBorders() : WindowBorders();
+  if (!(style & kTitled)) return {};
+  if (!titledBorders()) {
+    // Asked before the first window: one that was saved with other borders than it is opened with would come
+    // back larger each time the program starts.
+    const auto expected = DisplayBackend::current().expectedBorders();
+    titledBorders() = expected ? inPoints(*expected, Screen::backingScale()) : WindowBorders{0, 0, 22, 0};
+  }
+  return *titledBorders();
+}
+
+void WindowBorders::forget() {
+  titledBorders().reset();
 }
 
 void WindowState::add(const std::shared_ptr<WindowState>& state) {
@@ -254,11 +270,10 @@ void WindowState::closeRequested() {
 void WindowState::stateChanged() {
   const auto self = shared_from_this();
   if (!surface) return;
-  if (const auto borders = surface->borders(); borders && style & kTitled) {
-    titledBorders() = {borders->left / scale, borders->right / scale, borders->top / scale,
-                       borders->bottom / scale};
-  }
   const bool isFullScreen = surface->isFullScreen();
+  // One that fills the screen has none for the moment.
+  if (const auto borders = surface->borders(); borders && style & kTitled && !isFullScreen)
+    titledBorders() = inPoints(*borders, scale);
   if (std::exchange(wasFullScreen, isFullScreen) == isFullScreen || !delegate || !window) return;
   if (isFullScreen) {
     delegate->enteredFullScreen(*window);

@@ -190,6 +190,34 @@ double X11Backend::backingScale() const {
   return m_state->display->screens.backingScale();
 }
 
+/// Window managers answer that for a window that they have not seen yet.
+std::optional<Surface::Borders> X11Backend::expectedBorders() const {
+  constexpr std::chrono::seconds kPatience(3);
+  X11Connection& server = m_state->server();
+  const xcb_atom_t question = server.atom("_NET_REQUEST_FRAME_EXTENTS");
+  const auto known = server.numbers(server.root(), server.atom("_NET_SUPPORTED"));
+  if (std::find(known.begin(), known.end(), question) == known.end()) return {};
+  const xcb_window_t window = xcb_generate_id(server);
+  const uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE;
+  xcb_create_window(server, XCB_COPY_FROM_PARENT, window, server.root(), 0, 0, 1, 1, 0,
+                    XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, XCB_CW_EVENT_MASK, &events);
+  server.sendMessage(server.root(), window, question, {},
+                     XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT);
+  const xcb_atom_t answer = server.atom("_NET_FRAME_EXTENTS");
+  std::vector<uint32_t> sizes;
+  server.waitFor(
+      kPatience,
+      [&](const X11Event& event) {
+        if (typeOf(event) != XCB_PROPERTY_NOTIFY || windowOf(event) != window) return false;
+        sizes = server.numbers(window, answer);
+        return true;
+      },
+      [&] { return sizes.size() == 4; });
+  xcb_destroy_window(server, window);
+  if (sizes.size() != 4) return {};
+  return Surface::Borders{int(sizes[0]), int(sizes[1]), int(sizes[2]), int(sizes[3])};
+}
+
 DisplayBackend::Pointer X11Backend::pointer() const {
   X11Connection& server = m_state->server();
   const X11Reply<xcb_query_pointer_reply_t> reply(

@@ -187,6 +187,17 @@ TEST_F(ManagedWindowTest, ComesBackWhereItWas) {
   }
 }
 
+TEST_F(ManagedWindowTest, KnowsTheTitleBarBeforeItIsThere) {
+  const Rect frame{200, 200, 320, 240};
+  DesktopWindow window(DesktopWindow::contentRectForFrameRect(frame, kUsual), kUsual, &delegate);
+  const auto view = DesktopView::fill(window, &content);
+  window.makeKeyAndOrderFront();
+  ASSERT_TRUE(X11Server::until([&] { return window.isKey() && content.drawings > 0; }));
+  X11Server::settle();
+  EXPECT_EQ(window.frame(), frame);
+  EXPECT_NE(window.frame(), window.contentRect());
+}
+
 TEST_F(ManagedWindowTest, HearsOfFullScreenAndOfItsCloseButton) {
   DesktopWindow window({200, 200, 320, 240}, kUsual, &delegate);
   const auto view = DesktopView::fill(window, &content);
