@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "Canvas/UI/Basics/KeyCodes.h"
+#include "Canvas/UI/Fonts/FontDescription.h"
 #include "Canvas/UI/Widgets/Text/MultiText.h"
 #include "tests/Canvas/Core/TestCanvas.h"
 #include "tests/Canvas/Widgets/RecordedParam.h"
@@ -135,6 +136,11 @@ TEST_F(CheckBoxTest, MakesRoomForItsLabel) {
   EXPECT_EQ(int(box->getWidth()), 12 + 10 + width);
   EXPECT_EQ(label->getRect().left, 10 + 12 + 10 + 2);
   EXPECT_EQ(label->getRect().top, 10 + 6 - int(label->getHeight()) / 2 + 1 - 3);
+  ui.canvas.setFont(UI::DEFAULTFONT_HUGE, UI::FontDescription{.family = "Arial", .size = 24});
+  box->setLabelFont(unsigned{UI::DEFAULTFONT_HUGE});
+  EXPECT_GT(int(label->getWidth()), width);
+  EXPECT_EQ(box->getWidth(), 12 + 10 + label->getWidth());
+  box->setLabelFont(unsigned{UI::DEFAULTFONT_NORMAL});
   box->setLabelText("");
   EXPECT_EQ(box->getWidth(), 12u);
 

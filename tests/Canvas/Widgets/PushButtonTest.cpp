@@ -7,6 +7,7 @@
 
 #include "Canvas/UI/Drawing/DIBits.h"
 #include "Canvas/UI/Fonts/Font.h"
+#include "Canvas/UI/Fonts/FontDescription.h"
 #include "Canvas/UI/Properties/StyleSheet.h"
 #include "Canvas/UI/Widgets/Text/MultiText.h"
 #include "tests/Canvas/Core/TestCanvas.h"
@@ -174,6 +175,11 @@ TEST_F(PushButtonTest, TheLabelStandsAbove) {
   const unsigned width = label->getWidth();
   button->SetPropertyValue<String>("Label Text", "Label Label");
   EXPECT_GT(label->getWidth(), width);
+  const UI::Rect normal = label->getRect();
+  ui.canvas.setFont(UI::DEFAULTFONT_HUGE, UI::FontDescription{.family = "Arial", .size = 24});
+  button->setLabelFont(UI::DEFAULTFONT_HUGE);
+  EXPECT_GT(label->getRect().width(), normal.width());
+  EXPECT_EQ(label->getRect().bottom, normal.bottom);
   button->hide();
   EXPECT_FALSE(label->isVisible());
   button->show();

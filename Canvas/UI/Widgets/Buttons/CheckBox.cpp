@@ -130,6 +130,7 @@ void CheckBox::labelPropertyChanged() {
 void CheckBox::setLabelFont(const checked_value<unsigned>& fontId) {
   m_labelFont = fontId;
   m_label->setFont(fontId);
+  autoSize();
 }
 
 void CheckBox::setLabelCentred(bool centred) {

@@ -129,6 +129,10 @@ void PushButton::labelTextChanged() {
     createLabel(text);
     paletteChanged();
   }
+  fitLabel();
+}
+
+void PushButton::fitLabel() {
   if (m_label) {
     m_label->fitWidthToLines();
     m_label->fitHeightToLines();
@@ -149,7 +153,9 @@ void PushButton::setLabelJustification(Justification justification) {
   if (m_label) m_label->setJustification(justification);
 }
 void PushButton::setLabelFont(unsigned fontId) {
-  if (m_label) m_label->setFont(fontId);
+  if (!m_label) return;
+  m_label->setFont(fontId);
+  fitLabel();
 }
 unsigned PushButton::getLabelWidth() const {
   return m_label ? m_label->getWidth() : 0;

@@ -93,6 +93,7 @@ class PushButton : public Button {
   void addProperties(const String& caption, const String& label);
   void createLabel(const String& text);
   void labelTextChanged();
+  void fitLabel();
   void captionChanged();
   bool updateColor(const char* property, uint32_t& color);
   void sendReleaseMessage();
