@@ -193,8 +193,11 @@ uint32_t Plugin::editorEvent2(PluginMouseEventRecord& record) {
   record.handled = 0;
   if (!m_editor) return kPluginDone;
   UI::Frame* const frame = m_editor->getFrame();
-  const UI::Point point =
-      record.useCurrentPosition ? frame->getMouseLocation() : UI::Point{record.x, record.y};
+  UI::Point point{record.x, record.y};
+  if (record.useCurrentPosition) {
+    const UI::Point mouse = frame->getMouseLocation();
+    point = {mouse.x + frame->getOrigin().x, mouse.y + frame->getOrigin().y};
+  }
   record.handled =
       frame->mouseEvent(record.kind, point, record.flags, static_cast<int32_t>(record.wheelDelta));
   return kPluginDone;

@@ -62,8 +62,8 @@ PopupMenu* createPopupMenu();
 /// Lets the user type into a native text field over the frame; returns when that is over. True when the text
 /// was committed; only then is `text` replaced.
 ///
-/// `center` lies in the frame's view, the width is 100 unless given, the characters in `refused` can't be
-/// typed, `alignment` is 0 for left, 1 for centre, 2 for right. The caller may be gone afterwards.
+/// `center` is in the frame's coordinates, the width is 100 unless given, the characters in `refused` can't
+/// be typed, `alignment` is 0 for left, 1 for centre, 2 for right. The caller may be gone afterwards.
 bool runInlineTextEditor(Frame* frame, const Point& center, String& text, const checked_value<int>& width,
                          const std::vector<char>& refused, bool flag, uint32_t alignment);
 

@@ -136,12 +136,14 @@ float Frame::getScaleFactor() const {
 }
 
 Point Frame::getMouseLocation() const {
-  return Native::PlatformSupport::getMouseLocationInView(const_cast<Frame*>(this));
+  const Point mouse = Native::PlatformSupport::getMouseLocationInView(const_cast<Frame*>(this));
+  return {mouse.x - m_origin.x, mouse.y - m_origin.y};
 }
 
 Point Frame::getScreenOrigin() const {
   if (!m_nativeView) return {0, 0};
-  return Native::PlatformSupport::viewOriginToScreen(const_cast<Frame*>(this));
+  const Point view = Native::PlatformSupport::viewOriginToScreen(const_cast<Frame*>(this));
+  return {view.x + m_origin.x, view.y + m_origin.y};
 }
 
 void Frame::activateHostWindow() {

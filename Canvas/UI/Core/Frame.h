@@ -75,8 +75,9 @@ class Frame : public Object, public Controller::KeyValueCoding {
   unsigned getHeight() const { return m_height; }
   /// Device pixels for each logical pixel; 1 without a host window.
   float getScaleFactor() const;
-  /// In this Frame's view.
+  /// In this Frame's coordinates.
   Point getMouseLocation() const;
+  /// Where the Frame's (0, 0) lies on the screen.
   Point getScreenOrigin() const;
   /// The host window becomes the one that gets keys, when the Canvas allows it.
   void activateHostWindow();
@@ -207,7 +208,8 @@ class Frame : public Object, public Controller::KeyValueCoding {
 
   void registerDragTypes(Window* window);
   void unregisterDragTypes(Window* window);
-  /// True when a window took the drag; `answer` is then the `DragOperation` that it accepts.
+  /// The points lie in the native view. True when a window took the drag; `answer` is then the
+  /// `DragOperation` that it accepts.
   bool dragEnter(const Point& point, Native::DragInfo& info, unsigned& answer);
   bool dragOver(const Point& point, Native::DragInfo& info, unsigned& answer);
   bool dragLeave();

@@ -24,9 +24,14 @@ Point inWindow(const Window* window, const Point& framePoint) {
   return {framePoint.x - window->getFramePosition().x, framePoint.y - window->getFramePosition().y};
 }
 
-Point placeForTestAutomation(const Frame& frame, const Point& point) {
+Point inFrame(const Frame& frame, const Point& viewPoint) {
+  return {viewPoint.x - frame.getOrigin().x, viewPoint.y - frame.getOrigin().y};
+}
+
+Point placeForTestAutomation(const Frame& frame, const Point& viewPoint) {
   if (!frame.getHostWindow()) return {};
   const Point origin = frame.getScreenOrigin();
+  const Point point = inFrame(frame, viewPoint);
   return {origin.x + point.x, origin.y + point.y + 1};
 }
 
@@ -92,7 +97,7 @@ bool Frame::mouseEvent(unsigned kind, const Point& point, unsigned flags, int de
 
 bool Frame::dispatchMouseEvent(unsigned kind, const Point& point, unsigned flags, int delta) {
   if (!m_nativeView || m_inputBlockCount > 0) return false;
-  const Point framePoint{point.x - m_origin.x, point.y - m_origin.y};
+  const Point framePoint = inFrame(*this, point);
   m_canvas->trackMouseEvent(this, kind, framePoint);
   if (kind == kLeftMouseDown || kind == kRightMouseDown) activateHostWindow();
   if (mousePreHook(kind, framePoint, flags, delta)) return true;
@@ -293,22 +298,24 @@ Window* Frame::findDropTarget(const Point& framePoint, Native::DragInfo& info) c
 }
 
 bool Frame::dragEnter(const Point& point, Native::DragInfo& info, unsigned& answer) {
-  Window* const target = m_inputBlockCount == 0 ? findDropTarget(point, info) : nullptr;
+  const Point framePoint = inFrame(*this, point);
+  Window* const target = m_inputBlockCount == 0 ? findDropTarget(framePoint, info) : nullptr;
   if (!target) return false;
   m_dragTarget = target;
-  answer = target->dragEnter(point, info) ? Native::kDragCopy : Native::kDragNone;
+  answer = target->dragEnter(framePoint, info) ? Native::kDragCopy : Native::kDragNone;
   return true;
 }
 
 bool Frame::dragOver(const Point& point, Native::DragInfo& info, unsigned& answer) {
-  Window* const target = m_inputBlockCount == 0 ? findDropTarget(point, info) : nullptr;
+  const Point framePoint = inFrame(*this, point);
+  Window* const target = m_inputBlockCount == 0 ? findDropTarget(framePoint, info) : nullptr;
   if (target != m_dragTarget) {
     if (m_dragTarget) m_dragTarget->dragLeave();
     m_dragTarget = containsWindow(target) ? target : nullptr;
-    if (m_dragTarget) m_dragTarget->dragEnter(point, info);
+    if (m_dragTarget) m_dragTarget->dragEnter(framePoint, info);
   }
   if (!m_dragTarget) return false;
-  answer = m_dragTarget->dragOver(point, info) ? Native::kDragCopy : Native::kDragNone;
+  answer = m_dragTarget->dragOver(framePoint, info) ? Native::kDragCopy : Native::kDragNone;
   return true;
 }
 
@@ -320,7 +327,7 @@ bool Frame::dragLeave() {
 }
 
 bool Frame::drop(const Point& point, Native::DragInfo& info) {
-  return m_dragTarget && m_inputBlockCount == 0 && m_dragTarget->drop(point, info);
+  return m_dragTarget && m_inputBlockCount == 0 && m_dragTarget->drop(inFrame(*this, point), info);
 }
 
 }  // namespace UI

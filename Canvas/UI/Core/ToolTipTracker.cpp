@@ -100,9 +100,7 @@ void ToolTipTracker::showForRestingMouse() {
   const auto found = std::find_if(frames.begin(), frames.end(),
                                   [&](const Frame* frame) { return view && frame->getNativeView() == view; });
   if (found == frames.end() || (*found)->isDesignActive()) return;
-  const Point viewPoint = (*found)->getMouseLocation();
-  const Point& origin = (*found)->getOrigin();
-  Window* const window = findWindow(**found, Point{viewPoint.x - origin.x, viewPoint.y - origin.y});
+  Window* const window = findWindow(**found, (*found)->getMouseLocation());
   if (window && !window->catchesToolTipSearch()) showFor(window);
 }
 

@@ -23,8 +23,9 @@ bool RunInlineTextEditor(Frame* frame, const Point& center, String& text, const 
   const int fieldWidth = width.value_or(kDefaultWidth);
   const int fontHeight = static_cast<int>(Platform::TextField::heightFor(field.font));
   const int fieldHeight = fontHeight > 0 ? fontHeight : kDefaultHeight;
-  field.frame = {static_cast<double>(center.x - fieldWidth / 2),
-                 static_cast<double>(static_cast<int>(view->bounds().height) - center.y - fieldHeight / 2),
+  const Point middle{center.x + frame->getOrigin().x, center.y + frame->getOrigin().y};
+  field.frame = {static_cast<double>(middle.x - fieldWidth / 2),
+                 static_cast<double>(static_cast<int>(view->bounds().height) - middle.y - fieldHeight / 2),
                  static_cast<double>(fieldWidth), static_cast<double>(fieldHeight)};
   field.text = text.CStr();
   if (alignment <= static_cast<uint32_t>(Platform::TextField::Alignment::Right))

@@ -391,6 +391,23 @@ TEST_F(FrameTest, DragsFindWhoAcceptsThem) {
   EXPECT_EQ(m_ui.hostWindow.dropTypes, (std::set<String>{"Other", "Preset"}));
 }
 
+/// Hosts may move the picture inside its view.
+TEST_F(FrameTest, CountsPointsFromItsPlaceInTheView) {
+  add(nullptr, "W", Rect::fromSize(0, 0, 10, 10))->setAcceptedDragTypes({"Preset"});
+  m_frame.setOrigin({40, 30});
+  m_ui.press({45, 36});
+  EXPECT_EQ(takeLog(), "W.down5,6 ");
+  EXPECT_EQ(m_frame.getMouseLocation(), (Point{5, 6}));
+  const Point view = m_ui.hostWindow.getScreenPosition();
+  EXPECT_EQ(m_frame.getScreenOrigin(), (Point{view.x + 40, view.y + 30}));
+
+  TestDrag drag;
+  drag.types = {"Preset"};
+  unsigned answer = 0;
+  EXPECT_TRUE(m_frame.dragEnter({45, 36}, drag, answer));
+  EXPECT_FALSE(m_frame.dragOver({5, 6}, drag, answer));
+}
+
 // The Frame itself --------------------------------------------------------------------------------------
 
 TEST_F(FrameTest, FillsItsViewAndItsMainWindow) {

@@ -167,6 +167,15 @@ TEST(Hosting, InputComesThroughTheEntryPointToo) {
   editor.instance.call(kPluginEditorMouseEvent, 1, &mouse);
   EXPECT_EQ(editor.get("Output Gain"), -2);
 
+  PluginEditorRecord place{};
+  place.operation = kPluginEditorSetOrigin;
+  place.x = -30;
+  editor.instance.call(kPluginEditor, 1, &place);
+  editor.desktop.mouse.x -= 30;
+  mouse.useCurrentPosition = 1;
+  editor.instance.call(kPluginEditorMouseEvent, 1, &mouse);
+  EXPECT_EQ(editor.get("Wear"), 0) << "the knob has moved with the picture";
+
   PluginKeyEventRecord key{};
   key.kind = UI::kKeyPress;
   for (const unsigned code : {UI::kKeyTab, UI::kKeyHome}) {
