@@ -256,6 +256,7 @@ TEST_F(ManagedWindowTest, HoldsEditorsOfItsOwnProcess) {
   inner.wantedKeys = 'a';
   server.key(38);
   server.key(56);
+  X11Server::until([&] { return content.log.size() >= 2; });
   X11Server::settle();
   EXPECT_THAT(inner.take(), ElementsAre("key a \"a\"", "key up a", "key b \"b\"", "key up b"));
   EXPECT_THAT(content.take(), ElementsAre("key b \"b\"", "key up b"));

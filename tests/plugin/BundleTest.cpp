@@ -20,13 +20,20 @@ uint32_t ignoreNotice(uint32_t, uint32_t, uint32_t, uint64_t, void*) {
   return 0;
 }
 
+/// What lives until the process ends counts as leaked once the library is unloaded.
+#ifdef __SANITIZE_ADDRESS__
+constexpr int kKept = RTLD_NODELETE;
+#else
+constexpr int kKept = 0;
+#endif
+
 /// An instance of the finished bundle, found by a path relative to the build folder.
 class BundleInstance {
  public:
   BundleInstance() {
     const fs::path before = fs::current_path();
     fs::current_path(TARVO_BUILD_DIR);
-    m_library = dlopen("Tarvo.bundle/Contents/Linux/Tarvo.so", RTLD_NOW | RTLD_LOCAL);
+    m_library = dlopen("Tarvo.bundle/Contents/Linux/Tarvo.so", RTLD_NOW | RTLD_LOCAL | kKept);
     fs::current_path("/");
     if (!m_library) throw std::runtime_error(dlerror());
     m_entry = reinterpret_cast<PluginCoreCallbackFunction>(dlsym(m_library, "PluginCoreCallback"));
