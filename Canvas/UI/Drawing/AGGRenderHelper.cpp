@@ -306,8 +306,9 @@ void AGGRenderHelper<Formats>::FillPie(const Color& color, const checked_value<f
   begin();
   agg::arc arc(centerX, centerY, radius, radius, -startAngle, -endAngle, true);
   agg::path_storage path;
-  path.concat_path(arc);
-  path.line_to(x && y ? *x : centerX, x && y ? *y : centerY);
+  // Not from the arc: without a length it has no first point, and the area would begin at the last shape's.
+  path.move_to(x && y ? *x : centerX, x && y ? *y : centerY);
+  path.join_path(arc);
   add(path);
   RenderSolid(color);
 }
@@ -315,6 +316,7 @@ void AGGRenderHelper<Formats>::FillPie(const Color& color, const checked_value<f
 template <class Formats>
 void AGGRenderHelper<Formats>::StrokeRoundRect(const Rect& rect, const Color& color, float radius,
                                                float width) {
+  if (rect.isEmpty()) return;
   begin();
   const double half = width / 2;
   agg::path_storage path = makeRoundRect(rect.left + half, rect.top + half, rect.right + 1 - half,
@@ -325,6 +327,7 @@ void AGGRenderHelper<Formats>::StrokeRoundRect(const Rect& rect, const Color& co
 
 template <class Formats>
 void AGGRenderHelper<Formats>::FillRoundRect(const Rect& rect, const Color& color, float radius) {
+  if (rect.isEmpty()) return;
   begin();
   // What lies between the corners consists of whole pixels at the usual scales: only they are rasterised.
   const int32_t corner = static_cast<int32_t>(std::ceil(radius));

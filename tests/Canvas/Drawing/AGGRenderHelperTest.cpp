@@ -215,6 +215,12 @@ TEST(AGGRenderHelper, DrawsNothingWithoutAnExtent) {
   target.helper.StrokePolyline(xs, ys, 1, kWhite, 3, 1);
   target.helper.FillPoly(xs, ys, 0, kWhite);
   target.helper.FillPolys({1, 9, 9}, {1, 1}, {}, {0, 9, 0, 9}, kWhite);
+  target.helper.FillPie(kWhite, {}, {}, 5, 5, 4, 1, 1);
+  // What is left of a rectangle that was shrunk by more than its size.
+  for (const Rect& rect : {Rect{5, 4, 2, 8}, Rect{8, 2, 2, 8}, Rect{2, 8, 8, 2}}) {
+    target.helper.FillRoundRect(rect, kWhite, 1);
+    target.helper.StrokeRoundRect(rect, kWhite, 1, 1);
+  }
   EXPECT_TRUE(target.isBlack());
   AGGRenderHelperRGBA(nullptr, {0, 5}, 0, 1).FillArc(kWhite, 1, 1, 9);
 }
