@@ -4,6 +4,11 @@
 #include <filesystem>
 #include <string>
 
+/// For the thread sanitizer. Threads that open displays one after another share a buffer of the X library's own.
+extern "C" const char* __tsan_default_suppressions() {
+  return "race:XauFileName\n";
+}
+
 /// Runs the tests in a home of their own, so that no test reads or writes the user's preferences and files.
 int main(int argc, char** argv) {
   std::string home = (std::filesystem::temp_directory_path() / "tarvo-test-XXXXXX").string();
