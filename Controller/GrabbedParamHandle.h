@@ -17,14 +17,21 @@ class GrabbedParamHandle : public Trackable, public noncopyable {
   explicit GrabbedParamHandle(Param<T>& param) : m_param(&param) {
     param.DestroyedSignal.connectMember(this, &GrabbedParamHandle::onParamDestroyed);
     param.editing = true;
-    if (param.m_grabs++ == 0) param.OnBeginEdit();
+    if (param.m_grabs++ > 0) return;
+    try {
+      param.OnBeginEdit();
+    } catch (...) {
+      if (m_alive && --m_param->m_grabs == 0) m_param->editing = false;
+      throw;
+    }
   }
 
   ~GrabbedParamHandle() {
     if (m_alive && --m_param->m_grabs > 0) return;
-    // A listener may destroy the parameter, as that of a close button does.
+    // A listener may destroy the parameter, as that of a close button does. A host may also let the user go
+    // on meanwhile, who then begins the next gesture.
     if (m_alive) m_param->OnEndEdit();
-    if (m_alive) m_param->editing = false;
+    if (m_alive) m_param->editing = m_param->m_grabs > 0;
   }
 
  private:

@@ -91,7 +91,7 @@ class Param : public Object, public noncopyable2, public DestructorObserver {
     }
     ~Edit() {
       if (!param) return;
-      param->editing = false;
+      param->editing = param->m_grabs > 0;  // a control may have taken hold of it meanwhile
       param->m_edit = outer;
     }
     Param* param;

@@ -178,13 +178,14 @@ P zeroPosition(const value_range<P>& positions, const Values& values) {
 template <typename P>
 float mirroredLogValue(P position, const value_range<P>& positions, const Values& values) {
   if (!holdsZero(values)) return 0.0f;
-  if (position <= positions.min) return values.min;
-  if (position >= positions.max) return values.max;
+  const P at = clampTo(positions, position);
+  if (at == positions.min) return values.min;
+  if (at == positions.max) return values.max;
   const P zero = zeroPosition(positions, values);
-  if (position == zero) return 0.0f;
-  if (position > zero) return logValue(position, {zero, positions.max}, {0.0f, values.max});
+  if (at == zero) return 0.0f;
+  if (at > zero) return logValue(at, {zero, positions.max}, {0.0f, values.max});
   const value_range<P> lower{positions.min, zero};
-  return -logValue(mirrored(lower, position), lower, {0.0f, -values.min});
+  return -logValue(mirrored(lower, at), lower, {0.0f, -values.min});
 }
 
 template <typename P>

@@ -8,6 +8,7 @@
 #include <memory>
 #include <stdexcept>
 #include <string>
+#include <utility>
 
 #include "Controller/GrabbedParamHandle.h"
 
@@ -143,6 +144,48 @@ TEST(Param, GestureSurvivesWhatListenersDo) {
   param->ValueChangedSignal.connect([&](float) { param.reset(); });
   param->SetValueAsEdit(2);
   EXPECT_EQ(log, "begin* set* ") << "no hook runs on a parameter that is gone";
+}
+
+/// A host may run its event loop in every notice, and the user goes on in it.
+TEST(Param, StaysHeldByAGestureThatBeginsInANotice) {
+  Controller::BoolParamMemory param(false);
+  std::shared_ptr<Controller::GrabbedParamHandle<bool>> next;
+  const auto hold = [&](bool) { next = std::make_shared<Controller::GrabbedParamHandle<bool>>(param); };
+  param.ValueChangedSignal.connect(hold);
+  param.SetValueAsEdit(true);
+  EXPECT_TRUE(param.editing);
+  next.reset();
+  EXPECT_FALSE(param.editing);
+
+  struct Busy : Controller::BoolParamMemory {
+    Busy() : BoolParamMemory(false) {}
+    void OnEndEdit() override {
+      if (++ends == 1) next = std::make_shared<Controller::GrabbedParamHandle<bool>>(*this);
+    }
+    int ends = 0;
+    std::shared_ptr<Controller::GrabbedParamHandle<bool>> next;
+  } busy;
+  std::make_shared<Controller::GrabbedParamHandle<bool>>(busy).reset();
+  EXPECT_TRUE(busy.editing);
+  busy.next.reset();
+  EXPECT_FALSE(busy.editing);
+  EXPECT_EQ(busy.ends, 2);
+}
+
+TEST(Param, AGestureThatFailsToBeginLeavesNoTrace) {
+  std::string log;
+  struct Failing : LoggingParam {
+    using LoggingParam::LoggingParam;
+    void OnBeginEdit() override {
+      LoggingParam::OnBeginEdit();
+      if (std::exchange(fails, false)) throw std::runtime_error("listener");
+    }
+    bool fails = true;
+  } param(log);
+  EXPECT_THROW(Controller::GrabbedParamHandle<float>{param}, std::runtime_error);
+  EXPECT_FALSE(param.editing);
+  std::make_shared<Controller::GrabbedParamHandle<float>>(param).reset();
+  EXPECT_EQ(log, "begin* begin* end* ");
 }
 
 /// With the address sanitizer this shows what is written into a parameter that is gone.

@@ -59,6 +59,7 @@ const ValueCase kValueCases[] = {
     {Scale::kMirroredLog, {0, 100}, {-0.5f, 5.0f}, 0, 1, 0.012134373f},
     {Scale::kMirroredLog, {0, 100}, {-0.5f, 5.0f}, 0, 50, 1.1583123f},
     {Scale::kMirroredLog, {20, 520}, {-30.0f, 0.0f}, 0, 100, -19.484917f},
+    {Scale::kMirroredLog, {10, 10}, {-100.0f, 10.0f}, 0, 50, -100.0f},
 };
 
 TEST(ValueMapping, GivesTheValuesOfAnIndependentComputation) {
