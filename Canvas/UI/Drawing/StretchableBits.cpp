@@ -22,6 +22,12 @@ std::array<StretchedSpan, 3> stretchedSpans(int32_t source, int32_t result, int 
            {before, source - 1 - after, before, result - 1 - after, true}}};
 }
 
+/// True when the borders take the whole source, so that nothing is left for the middle.
+bool hasGap(const std::array<StretchedSpan, 3>& spans) {
+  const StretchedSpan& middle = spans[2];
+  return middle.sourceFirst > middle.sourceLast && middle.first <= middle.last;
+}
+
 }  // namespace
 
 StretchableBits::StretchableBits(const String& name, int left, int right, int top, int bottom)
@@ -75,6 +81,8 @@ void StretchableBits::render(const Size& size) {
                     {column.first, column.last, row.first, row.last}, kStretchAverage);
       }
     }
+    // The ground shows there, even between opaque pieces.
+    if (hasGap(columns) || hasGap(rows)) result->setTransparent(true);
     for (const Tint& tint : tints) DIBits::colorize(result.get(), tint.color, tint.multipliesAlpha);
     return result;
   };

@@ -72,6 +72,17 @@ TEST_F(LetterPictures, StretchButKeepTheirCorners) {
   EXPECT_EQ(textOf(*button.getBits()), "\nbb\nbb\nbb\nbb\nbb\n");
 }
 
+TEST_F(LetterPictures, ThatAreAllBorderLetTheGroundThrough) {
+  write("Border.png", 2, "abcd");
+  StretchableBits border("Border.png", 1, 1, 1, 1);
+  border.setSize(4, 3);
+  UI::MemoryDrawContext context("Test");
+  context.resize({4, 3}, 1);
+  context.fillRect({0, 3, 0, 2}, UI::DrawContext::kFill, 'i', 255);
+  context.drawImage(border.getImage(), UI::Point{0, 0}, 255);
+  EXPECT_EQ(textOf(*context.copyToDIBits()), "\naiib\niiii\nciid\n");
+}
+
 TEST_F(LetterPictures, ThatAreMissingHaveNoSize) {
   StretchableBits missing("Missing.png", 1, 1, 1, 1);
   missing.setSize(10, 10);
