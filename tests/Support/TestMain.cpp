@@ -4,8 +4,8 @@
 #include <filesystem>
 #include <string>
 
-/// For the thread sanitizer. Threads that open displays one after another share a buffer of the X library's own.
-extern "C" const char* __tsan_default_suppressions() {
+/// For the thread sanitizer. Threads that open displays one after another share a buffer of the X library.
+extern "C" __attribute__((visibility("default"))) const char* __tsan_default_suppressions() {
   return "race:XauFileName\n";
 }
 
