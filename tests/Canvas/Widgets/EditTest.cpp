@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "Canvas/UI/Basics/KeyCodes.h"
+#include "Canvas/UI/Fonts/FontDescription.h"
 #include "Canvas/UI/Properties/PropertySerializer.h"
 #include "Canvas/UI/Widgets/Buttons/SimplePushButton.h"
 #include "Canvas/UI/Widgets/Text/MultiText.h"
@@ -170,6 +171,16 @@ TEST_F(EditTest, PlacesItsTextByTheJustification) {
   // A new text is placed by its own width.
   edit->setText("A longer text");
   EXPECT_EQ(text->getRect().right, 100 - 3 - 1);
+  // So is one in a larger font, and one that is shortened for another width.
+  ui.canvas.setFont(UI::DEFAULTFONT_HUGE, UI::FontDescription{.family = "Arial", .size = 16});
+  edit->setFont(UI::DEFAULTFONT_HUGE);
+  EXPECT_EQ(text->getRect().right, 100 - 3 - 1);
+  EXPECT_EQ(text->getRect().top, 10 - int(text->getHeight()) / 2);
+  edit->setElide(true);
+  for (const unsigned fieldWidth : {40u, 60u}) {
+    edit->setRect(20, 10, fieldWidth, 20);
+    EXPECT_EQ(text->getRect().right, int(fieldWidth) - 3 - 1);
+  }
 }
 
 TEST_F(EditTest, LendsALongTextToTheToolTip) {

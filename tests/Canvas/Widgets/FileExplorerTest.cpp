@@ -132,7 +132,11 @@ TEST_F(FileExplorerTest, KnowsItsRoot) {
   explorer.setRootPath(path("foo"));
   EXPECT_THAT(rows(), ElementsAre("b"));
 
+  folder.write("foo/sub/c.xml", "");
+  explorer.refresh(false);
   explorer.skipSubfolders = true;
+  explorer.setRootPath(path("Foo"));
+  EXPECT_THAT(rows(), ElementsAre("a", "new"));
   explorer.setRootPath("/");
   EXPECT_EQ(explorer.getRootPath(), "/");
   explorer.skipSubfolders = false;

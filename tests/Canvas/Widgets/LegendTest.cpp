@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "Canvas/UI/Fonts/FontDescription.h"
 #include "Canvas/UI/Widgets/Containers/BracketSet.h"
 #include "Canvas/UI/Widgets/Text/Text.h"
 #include "tests/Canvas/Core/TestCanvas.h"
@@ -135,6 +136,9 @@ TEST(BracketSet, ItsCaptionStandsOnTheUpperEdge) {
   ASSERT_NE(caption, nullptr);
   EXPECT_EQ(caption->getRect().left, 10 + 50 - int(caption->getWidth()) / 2);
   EXPECT_EQ(caption->getRect().top, 20 - int(caption->getHeight()) / 2);
+  ui.canvas.setFont(UI::DEFAULTFONT_HUGE, UI::FontDescription{.family = "Arial", .size = 24});
+  set->setCaptionFont(UI::DEFAULTFONT_HUGE);
+  EXPECT_EQ(caption->getRect().left, 10 + 50 - int(caption->getWidth()) / 2);
   set->SetPropertyValue<uint32_t>("Color", kRed);
   EXPECT_EQ(caption->getColor(), kRed);
   set->hide();

@@ -161,6 +161,18 @@ TEST_F(MenuTest, MayBeDestroyedByAChoice) {
   menu->popupAt(menu, UI::Point{0, 0});
   ui.press({10, 10});
   EXPECT_EQ(menu->getItemCount(), 0u);
+
+  // The mouse leaves the item of a submenu, whose end is that of its menu.
+  auto* const submenu = new Menu(&ui.frame, nullptr, "Submenu", UI::kMenuFramed);
+  add(*submenu, "X");
+  submenu->closed.connect([this] { delete menu; });
+  menu->addTextItem("Sub", submenu);
+  menu->addTextItem("Next");
+  menu->popupAt(menu, UI::Point{0, 0});
+  ui.move({10, 10});
+  ASSERT_TRUE(submenu->isOpen());
+  ui.move({10, 30});
+  EXPECT_EQ(ui.frame.findWindow("Menu"), nullptr);
 }
 
 TEST_F(MenuTest, DrawsDottedSeparatorsAndOneSolidDivider) {

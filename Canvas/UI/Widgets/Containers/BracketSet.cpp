@@ -52,6 +52,7 @@ void BracketSet::setCaptionText(const String& text) {
 }
 void BracketSet::setCaptionFont(unsigned fontId) {
   m_caption->setFont(fontId);
+  layout();
 }
 
 void BracketSet::shown() {

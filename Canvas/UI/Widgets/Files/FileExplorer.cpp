@@ -116,6 +116,7 @@ void FileExplorer::setRootPath(const String& folder) {
   if (isCurrentRoot(path)) return;
   m_entryCount = 0;
   m_rootPath = path;
+  m_root.clear();
   m_root.setPath(stripTrailingSlash(path), Path::GetDisplayName(path), foldersOnly, skipSubfolders);
 }
 

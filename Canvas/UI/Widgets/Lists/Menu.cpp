@@ -320,8 +320,9 @@ bool Menu::mouseMove(const Point& point, unsigned flags) {
   const auto move = [flags](Menu& menu, const Point& at) { return menu.mouseMove(at, flags); };
   if (offerToSubmenu(point, move)) return true;
   if (!isInside(point)) return false;
+  const WindowGuard self(this);
   setHighlightedItem(getItemAt(point));
-  return m_modal || m_highlighted.has_value();
+  return !self.isAlive() || m_modal || m_highlighted.has_value();
 }
 
 // Drawing -------------------------------------------------------------------------------------------------
@@ -365,10 +366,10 @@ void Menu::drawArrow(DrawContext& context, unsigned index) {
   if (!m_highlightedArrow || !m_normalArrow) return;
   const DIBits& arrow =
       m_highlighted == checked_value<unsigned>(index) ? *m_highlightedArrow : *m_normalArrow;
-  const Point place{
-      static_cast<int>(getWidth()) - 4 - m_highlightedArrow->getWidth(),
-      m_items[index].rect.top + (static_cast<int>(m_itemHeight) - m_highlightedArrow->getHeight()) / 2};
-  context.drawDIBits(arrow, arrow.getRect(), place, getEffectiveAlpha());
+  const Rect size = m_highlightedArrow->getLogicalRect();
+  const Point place{static_cast<int>(getWidth()) - 4 - size.width(),
+                    m_items[index].rect.top + (static_cast<int>(m_itemHeight) - size.height()) / 2};
+  context.drawDIBits(arrow, arrow.getLogicalRect(), place, getEffectiveAlpha());
 }
 
 void Menu::colorItem(DrawContext& context, unsigned index) {

@@ -105,6 +105,7 @@ void Edit::setFont(unsigned font) {
     m_singleLineText->setFont(font);
   else
     m_multiLineText->setFont(font);
+  layout();
 }
 
 void Edit::setJustification(Justification justification) {
@@ -196,6 +197,8 @@ int Edit::adaptedDecimals() const {
 // Display -------------------------------------------------------------------------------------------------
 
 void Edit::layout() {
+  // A shortened text has another width in a field of another size.
+  refreshDisplay();
   const int width = static_cast<int>(getWidth());
   const int height = static_cast<int>(getHeight());
   const int margin = static_cast<int>(m_borderMargin);
@@ -211,7 +214,6 @@ void Edit::layout() {
     m_singleLineText->setRect(left, height / 2 - static_cast<int>(textHeight) / 2,
                               m_singleLineText->getWidth(), textHeight);
   }
-  refreshDisplay();
 }
 
 void Edit::refreshDisplay() {
