@@ -280,7 +280,8 @@ void FileDialog::confirm() {
 
 void FileDialog::save() {
   std::string name = m_name->editor.text();
-  if (name.empty()) return beep();
+  // As in FileList: the rest of the program would take a backslash for a separator, and write elsewhere.
+  if (name.empty() || name.find('\\') != name.npos) return beep();
   if (isFolder(name[0] == '/' ? name : joined(m_list->folder(), name))) {
     showFolder(name[0] == '/' ? name : joined(m_list->folder(), name));
     return;

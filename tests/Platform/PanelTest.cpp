@@ -151,6 +151,9 @@ TEST_F(FilePanelTest, SavesUnderANameAndAsksBeforeReplacing) {
   desktop.type("new");
   press({kKeyReturn});
   EXPECT_THAT(panel.run(), ElementsAre(root + "/new.png"));
+  desktop.type("Folder\\new");
+  press({kKeyReturn, kKeyEscape});
+  EXPECT_THAT(panel.run(), IsEmpty());
 
   folder.write("shot.png", "");
   press({kKeyReturn, kKeyReturn});  // "Cancel" is the default

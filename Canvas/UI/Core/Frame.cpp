@@ -117,9 +117,10 @@ void Frame::setViewRect(const Rect& rect) {
   m_viewRect = newRect;
   m_width = static_cast<unsigned>(newRect.right + 1 - newRect.left);
   m_height = static_cast<unsigned>(newRect.bottom + 1 - newRect.top);
+  invalidateRect(wholeOf(m_width, m_height), true);
+  // Last: widgets that no longer fit may tell the host something, which may close the editor.
   if (m_mainWindow)
     m_mainWindow->setRect(m_mainWindow->getRect().left, m_mainWindow->getRect().top, m_width, m_height);
-  invalidateRect(wholeOf(m_width, m_height), true);
 }
 
 void Frame::setOrigin(const Point& origin) {

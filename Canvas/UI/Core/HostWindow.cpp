@@ -12,7 +12,6 @@
 #include "Canvas/UI/Core/Menu.h"
 #include "Canvas/UI/Drawing/DrawContext.h"
 #include "qBBase/Util/ConfigFile.h"
-#include "qBBase/Util/ScopedValue.h"
 
 namespace UI::Native {
 
@@ -177,12 +176,14 @@ void HostWindow::limitFrameRect() {
 }
 
 void HostWindow::applyMinimumSize() {
-  if (inApplyMinimumSize) return;
-  const Util::ScopedValue<bool, bool> mark(inApplyMinimumSize, true);
   const Rect limited = limitSize(contentRect);
-  if (limited == contentRect) return;
+  if (inApplyMinimumSize || limited == contentRect) return;
   const Rect outer = PlatformSupport::frameRectForContentRect(limited, hasMenu(), style, getTitle());
+  // Who hears of the new size may destroy this window.
+  const std::weak_ptr<const void> alive = lifetime;
+  inApplyMinimumSize = true;
   setFrameRect(frameRect.left, frameRect.top, outer.width(), outer.height());
+  if (!alive.expired()) inApplyMinimumSize = false;
 }
 
 void HostWindow::setSize(const Size& size) {

@@ -223,9 +223,8 @@ void HostWindowCocoa::setFrameRect(int left, int top, int width, int height) {
   const std::shared_ptr<QBFrameDelegate> open = delegate;
   const Platform::Point corner = toScreen({left, top});
   m_window->setFrame({corner.x, corner.y - height, static_cast<double>(width), static_cast<double>(height)});
-  if (!open->getHostWindow()) return;
-  setContentSize();
-  applyMinimumSize();
+  if (open->getHostWindow()) setContentSize();
+  if (open->getHostWindow()) applyMinimumSize();
 }
 
 void HostWindowCocoa::setContentSize() {
@@ -237,7 +236,9 @@ void HostWindowCocoa::setContentSize() {
   if (!frame ||
       (static_cast<int>(frame->getWidth()) == width && static_cast<int>(frame->getHeight()) == height))
     return;
+  const std::shared_ptr<QBFrameDelegate> open = delegate;
   frame->setViewRect(Rect::fromSize(0, 0, width, height));
+  if (!open->getHostWindow()) return;
   m_window->setContentSize({static_cast<double>(width), static_cast<double>(height)});
 }
 

@@ -120,6 +120,12 @@ TEST_F(TopLevelWindow, MayBeDestroyedByAnyOfItsSignals) {
         hostWindow->setFrameRect(10, 10, 400, 300);
       },
       [&] {
+        // It becomes so wide that it moves to the left.
+        hostWindow->moved.connect(kEnd);
+        hostWindow->minWidth = 1500;
+        hostWindow->setFrameRect(100, 50, 300, 300);
+      },
+      [&] {
         hostWindow->resignedKey.connect(kEnd);
         hostWindow->hide();
       },
