@@ -104,6 +104,7 @@ constexpr std::pair<std::string_view, AtkRole> kRoles[] = {
     {kPopUpButtonRole, ATK_ROLE_COMBO_BOX},
     {kListRole, ATK_ROLE_LIST},
     {kStaticTextRole, ATK_ROLE_LABEL},
+    {kTextFieldRole, ATK_ROLE_ENTRY},
 };
 
 AtkRole roleOf(const Asked& element) {
@@ -450,7 +451,7 @@ unsigned abilitiesOf(const std::shared_ptr<AccessibleElement>& element) {
   if (!element->accessibilityActionNames().empty()) abilities |= kHasActions;
   if (has(kMinValue)) abilities |= kHasNumber;
   if (has(kValue) && std::holds_alternative<std::string>(element->accessibilityAttributeValue(kValue)))
-    abilities |= is(kButtonRole) ? kHasText | kHasEditableText : kHasText;
+    abilities |= is(kButtonRole) || is(kTextFieldRole) ? kHasText | kHasEditableText : kHasText;
   if (is(kWindowRole)) abilities |= kIsWindow;
   return abilities;
 }
@@ -498,7 +499,8 @@ void announceValue(const std::shared_ptr<AccessibleElement>& element) {
 }
 
 void announceFocus(const std::shared_ptr<AccessibleElement>& element) {
-  AtkObject* const node = atkNodeOf(unignoredAncestor(element));
+  const std::shared_ptr<AccessibleElement> focused = element->accessibilityFocusedUIElement();
+  AtkObject* const node = atkNodeOf(unignoredAncestor(focused ? focused : element));
   AtkObject* const before = std::exchange(s_focus, node);
   if (before && before != node) atk_object_notify_state_change(before, ATK_STATE_FOCUSED, false);
   if (node) atk_object_notify_state_change(node, ATK_STATE_FOCUSED, true);

@@ -20,6 +20,7 @@ constexpr Names kRoleDescriptions[] = {
     {Accessible::kPopUpButtonRole, "pop-up button"},
     {Accessible::kListRole, "list"},
     {Accessible::kStaticTextRole, "text"},
+    {Accessible::kTextFieldRole, "text field"},
     {Accessible::kUnknownRole, "unknown"},
 };
 

@@ -61,6 +61,7 @@ inline constexpr std::string_view kSliderRole = "Slider";
 inline constexpr std::string_view kPopUpButtonRole = "PopUpButton";
 inline constexpr std::string_view kListRole = "List";
 inline constexpr std::string_view kStaticTextRole = "StaticText";
+inline constexpr std::string_view kTextFieldRole = "TextField";
 inline constexpr std::string_view kUnknownRole = "Unknown";
 
 // Orientations.
@@ -112,7 +113,7 @@ AccessibleElements unignoredElements(const AccessibleElements& elements);
 std::shared_ptr<AccessibleElement> unignoredAncestor(const std::shared_ptr<AccessibleElement>& element);
 
 enum class AccessibilityNotification {
-  /// The element has the keyboard.
+  /// The element has the keyboard, or what `accessibilityFocusedUIElement` finds in it.
   kFocusedUIElementChanged,
   kValueChanged,
   /// What lies in this window has changed; elements may be gone.

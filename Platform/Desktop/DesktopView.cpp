@@ -463,6 +463,14 @@ void DesktopView::passMouseOn() {
   m_state->ownSurface->passMouseOn();
 }
 
+void DesktopView::setAccessibleElement(std::weak_ptr<AccessibleElement> element) {
+  m_state->accessibleElement = std::move(element);
+}
+
+std::shared_ptr<AccessibleElement> DesktopView::accessibleTextField() const {
+  return m_state->accessibleTextField.lock();
+}
+
 void DesktopView::sendKey(const DesktopEvent& event) {
   EventQueue::main().forwardKey(*m_state, event);
 }

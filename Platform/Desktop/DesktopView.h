@@ -10,6 +10,7 @@
 
 namespace Platform {
 
+class AccessibleElement;
 class DesktopWindow;
 class DragSession;
 class Surface;
@@ -126,6 +127,13 @@ class DesktopView {
   void sendKey(const DesktopEvent& event);
   /// Which types of drags are told to the delegate: those of Pasteboard, or "*" for all.
   void registerDragTypes(std::vector<std::string> types);
+
+  // Screen readers ----------------------------------------------------------------------------------------
+
+  /// What they see of the view. Text fields that open over it are to be shown in there.
+  void setAccessibleElement(std::weak_ptr<AccessibleElement> element);
+  /// The text field that is open now; null without one.
+  std::shared_ptr<AccessibleElement> accessibleTextField() const;
 
  private:
   friend struct ViewState;

@@ -4,6 +4,7 @@
 #include <memory>
 #include <utility>
 
+#include "Platform/Desktop/AccessibleTextField.h"
 #include "Platform/Desktop/DesktopState.h"
 #include "Platform/Desktop/EventQueue.h"
 #include "Platform/Desktop/LineEditor.h"
@@ -49,9 +50,16 @@ class OpenField : public ViewDelegate {
       m_showsCaret = !m_showsCaret;
       m_view->setNeedsDisplay();
     });
+    m_accessible = std::make_shared<AccessibleTextField>(m_editor, *m_view, m_owner->accessibleElement);
+    m_owner->accessibleTextField = m_accessible;
+    m_accessible->opened();
   }
   ~OpenField() override {
     RunLoop::main().removeTimer(m_blinking);
+    if (m_accessible) {
+      m_owner->accessibleTextField.reset();
+      m_accessible->close();
+    }
     m_view.reset();
     if (m_tookFocus && m_owner->view && m_owner->surface) m_owner->surface->returnFocus();
   }
@@ -146,12 +154,15 @@ class OpenField : public ViewDelegate {
   void update() {
     m_showsCaret = true;
     m_view->setNeedsDisplay();
+    m_accessible->edited();
   }
 
   LineEditor m_editor;
   NativeFont m_font;
   std::shared_ptr<ViewState> m_owner;
   std::unique_ptr<DesktopView> m_view;
+  /// Null without a view.
+  std::shared_ptr<AccessibleTextField> m_accessible;
   RunLoop::TimerId m_blinking = 0;
   bool m_showsCaret = true;
   bool m_tookFocus = false;

@@ -10,6 +10,7 @@
 #include "Canvas/UI/Core/HostWindow.h"
 #include "Canvas/UI/Core/Window.h"
 #include "Platform/Desktop/AccessibilityAdaptor.h"
+#include "Platform/Desktop/DesktopView.h"
 
 namespace UI::Native {
 
@@ -18,6 +19,7 @@ using Platform::AccessibilityNotification;
 using Platform::AccessibleElement;
 using Platform::AccessibleElements;
 using Platform::AccessibleValue;
+using Platform::DesktopView;
 
 namespace {
 
@@ -30,17 +32,19 @@ std::vector<std::pair<const Frame*, std::shared_ptr<QBAccessibleFrameView>>>& vi
 }  // namespace
 
 void QBAccessibleFrameView::viewChanged(Frame* frame, bool hasView) {
-  const std::shared_ptr<QBAccessibleFrameView> present = find(frame);
-  if (hasView == (present != nullptr)) return;
-  if (hasView) {
-    views().emplace_back(frame, std::make_shared<QBAccessibleFrameView>(frame));
-    views().back().second->followHostWindow();
-    Platform::AccessibilityAdaptor::addWindow(views().back().second);
-  } else {
-    std::erase_if(views(), [&](const auto& view) { return view.first == frame; });
-    present->m_frame = nullptr;
-    Platform::AccessibilityAdaptor::removeWindow(present);
+  std::shared_ptr<QBAccessibleFrameView> view = find(frame);
+  if (hasView && !view) {
+    view = std::make_shared<QBAccessibleFrameView>(frame);
+    views().emplace_back(frame, view);
+    view->followHostWindow();
+    Platform::AccessibilityAdaptor::addWindow(view);
+  } else if (!hasView && view) {
+    std::erase_if(views(), [&](const auto& entry) { return entry.first == frame; });
+    view->m_frame = nullptr;
+    Platform::AccessibilityAdaptor::removeWindow(view);
   }
+  if (DesktopView* const native = hasView ? DesktopView::find(frame->getNativeView()) : nullptr)
+    native->setAccessibleElement(view);
 }
 
 std::shared_ptr<QBAccessibleFrameView> QBAccessibleFrameView::find(const Frame* frame) {
@@ -61,6 +65,11 @@ void QBAccessibleFrameView::followHostWindow() {
 
 AccessibilityServerRootCocoa* QBAccessibleFrameView::root() const {
   return m_frame ? static_cast<AccessibilityServerRootCocoa*>(m_frame->getAccessibilityRoot()) : nullptr;
+}
+
+std::shared_ptr<AccessibleElement> QBAccessibleFrameView::textField() const {
+  const DesktopView* const native = m_frame ? DesktopView::find(m_frame->getNativeView()) : nullptr;
+  return native ? native->accessibleTextField() : nullptr;
 }
 
 std::shared_ptr<const void> QBAccessibleFrameView::accessibilityHold() {
@@ -91,7 +100,9 @@ AccessibleValue QBAccessibleFrameView::accessibilityAttributeValue(std::string_v
     return Platform::Size{static_cast<double>(rect.width()), static_cast<double>(rect.height())};
   if (attribute == kChildren) {
     const auto& nodes = root()->getChildren();
-    return unignoredElements(AccessibleElements(nodes.begin(), nodes.end()));
+    AccessibleElements children = unignoredElements(AccessibleElements(nodes.begin(), nodes.end()));
+    if (const std::shared_ptr<AccessibleElement> field = textField()) children.push_back(field);
+    return children;
   }
   return {};
 }
@@ -116,6 +127,7 @@ std::shared_ptr<AccessibleElement> QBAccessibleFrameView::accessibilityHitTest(P
 }
 
 std::shared_ptr<AccessibleElement> QBAccessibleFrameView::accessibilityFocusedUIElement() {
+  if (const std::shared_ptr<AccessibleElement> field = textField()) return field;
   const auto node = m_frame ? root()->findNode(getAccessibilityFocusWindow(m_frame)) : nullptr;
   return node ? node->accessibilityFocusedUIElement() : nullptr;
 }

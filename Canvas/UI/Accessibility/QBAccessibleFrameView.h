@@ -31,11 +31,13 @@ class QBAccessibleFrameView : public Platform::AccessibleElement,
   /// While it is hidden, and when its host window doesn't want to be seen.
   bool accessibilityIsIgnored() override;
   std::shared_ptr<Platform::AccessibleElement> accessibilityHitTest(Platform::Point point) override;
-  /// Null while no node has the keyboard.
+  /// The open text field, or else the node that has the keyboard; null when none has.
   std::shared_ptr<Platform::AccessibleElement> accessibilityFocusedUIElement() override;
 
  private:
   AccessibilityServerRootCocoa* root() const;
+  /// That in which the user types; null when none is open.
+  std::shared_ptr<Platform::AccessibleElement> textField() const;
   void followHostWindow();
 
   /// Null once the view has gone.

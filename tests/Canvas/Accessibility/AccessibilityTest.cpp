@@ -27,6 +27,7 @@
 #include "Canvas/UI/Widgets/Values/Slider.h"
 #include "Canvas/UI/Widgets/Values/SliderGroupBase.h"
 #include "tests/Canvas/Core/TestCanvas.h"
+#include "tests/Canvas/Native/NativeDesktop.h"
 #include "tests/Canvas/Widgets/RecordedParam.h"
 
 namespace {
@@ -436,6 +437,40 @@ TEST_F(AccessibilityTest, TheFocusIsReportedOnceSomebodyHasAsked) {
   using enum AccessibilityNotification;
   EXPECT_THAT(s_notifications, ElementsAre(std::pair("Loose", kFocusedUIElementChanged),
                                            std::pair("Group", kFocusedUIElementChanged)));
+}
+
+TEST_F(AccessibilityTest, AnOpenTextFieldHasTheFocus) {
+  EmbeddedEditor editor;
+  const Element window = QBAccessibleFrameView::find(editor.frame);
+  s_notifications.clear();
+  Element field;
+  editor.desktop.type("34");
+  editor.desktop.then([&] {
+    field = window->accessibilityFocusedUIElement();
+    EXPECT_THAT(get<AccessibleElements>(window, kChildren), ElementsAre(field));
+    EXPECT_EQ(get<std::string>(field, kValue), "34");
+    EXPECT_EQ(get<Platform::Size>(field, kSize).width, 60);
+    field->accessibilitySetValue(std::string("5"), kValue);
+  });
+  editor.desktop.press(Platform::kKeyReturn);
+  String text = "12";
+  EXPECT_TRUE(PlatformSupport::runInlineTextEditor(editor.frame, {50, 25}, text, 60, {}, false, 0));
+  EXPECT_STREQ(text.CStr(), "5");
+
+  // A reader may keep it.
+  ASSERT_TRUE(field);
+  EXPECT_FALSE(field->accessibilityHold());
+  EXPECT_TRUE(field->accessibilityIsIgnored());
+  field->accessibilitySetValue(std::string("6"), kValue);
+  EXPECT_EQ(get<std::string>(field, kValue), "");
+  EXPECT_THAT(get<AccessibleElements>(window, kChildren), IsEmpty());
+  EXPECT_FALSE(window->accessibilityFocusedUIElement());
+  using enum AccessibilityNotification;
+  EXPECT_THAT(
+      s_notifications,
+      ElementsAre(std::pair("Test", kLayoutChanged), std::pair("", kFocusedUIElementChanged),
+                  std::pair("", kValueChanged), std::pair("", kValueChanged), std::pair("", kValueChanged),
+                  std::pair("Test", kLayoutChanged), std::pair("Test", kFocusedUIElementChanged)));
 }
 
 /// Screen readers ask while the host may hold the section on another thread.
