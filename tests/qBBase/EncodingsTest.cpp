@@ -48,6 +48,7 @@ TEST(TextUtilTest, SplitsNothingOutOfNothing) {
 TEST(TextUtilTest, TakesOnlySoundTextsFromTheSystem) {
   EXPECT_EQ(Util::CFStringToString("\xC3\xA9"), "\xC3\xA9");
   EXPECT_TRUE(Util::CFStringToString("a\xFF").IsEmpty());
+  EXPECT_EQ(Util::CFStringToString(std::string("0.5\0", 4)).Length(), 3u);
   EXPECT_EQ(Util::CFStringToString(std::string(1000000, 'x')).Length(), 1000000u);
   EXPECT_TRUE(Util::CFStringToString(std::string(1000001, 'x')).IsEmpty());
 }

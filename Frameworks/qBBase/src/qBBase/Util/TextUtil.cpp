@@ -14,7 +14,8 @@ String CFStringToString(std::string_view text) {
   constexpr size_t kMaxUnits = 1000000;
   auto units = Platform::utf8ToUtf16(text);
   if (!units || units->empty() || units->size() > kMaxUnits) return {};
-  return String(std::string(text));
+  // Some programs put the 0 at the end of their text into the clipboard, too.
+  return String(text.data(), static_cast<unsigned>(text.size()));
 }
 
 }  // namespace Util
