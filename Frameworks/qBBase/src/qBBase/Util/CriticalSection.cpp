@@ -7,7 +7,11 @@ CriticalSection::CriticalSection(const String& name) : m_name(name), m_mutex(new
   pthread_mutexattr_init(&attributes);
   pthread_mutexattr_settype(&attributes, PTHREAD_MUTEX_RECURSIVE);
   pthread_mutexattr_setprotocol(&attributes, PTHREAD_PRIO_INHERIT);
-  pthread_mutex_init(m_mutex.get(), &attributes);
+  if (pthread_mutex_init(m_mutex.get(), &attributes) != 0) {
+    // Some kernels and emulators don't know inheritance.
+    pthread_mutexattr_setprotocol(&attributes, PTHREAD_PRIO_NONE);
+    pthread_mutex_init(m_mutex.get(), &attributes);
+  }
   pthread_mutexattr_destroy(&attributes);
 }
 

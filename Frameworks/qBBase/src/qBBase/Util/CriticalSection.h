@@ -10,8 +10,8 @@
 namespace Atomic {
 
 /// The lock of the system: recursive, so the thread that holds it may take it again and releases it as often.
-/// A thread that holds it while a thread of higher priority waits inherits that priority, because the audio
-/// thread may be the one that waits.
+/// A thread that holds it while a thread of higher priority waits inherits that priority where the system
+/// can do so, because the audio thread may be the one that waits.
 class CriticalSection : public noncopyable {
  public:
   /// The name tells the lock's owner in a debugger.
