@@ -151,7 +151,7 @@ void writeFile(const String& path, const uint8_t* data, uint32_t size) {
   if (!parent.Exists()) parent.Create(true);
   Util::AtomicFile file(path);
   if (!file || !file.Write({data, size}) || !file.Commit())
-    throw Util::Exception::FileIO(String("Can't write \"%1\"").Arg(path));
+    QB_THROW(Util::Exception::FileIO(String("Can't write \"%1\"").Arg(path)));
 }
 
 /// Throws `Util::Exception::FileIO`.

@@ -8,12 +8,14 @@
 #include "Canvas/UI/Native/DesktopCoordinates.h"
 #include "Canvas/UI/Native/HostWindowCocoa.h"
 #include "Canvas/UI/Native/InlineTextEditor.h"
+#include "Canvas/UI/Native/MessageBox.h"
 #include "Canvas/UI/Native/NativeMenu.h"
 #include "Canvas/UI/Native/PopupMenu.h"
 #include "Canvas/UI/Native/QBApplicationDelegate.h"
 #include "Canvas/UI/Native/QBFrameView.h"
 #include "Platform/Desktop/DesktopEvent.h"
 #include "Platform/RunLoop.h"
+#include "qBBase/Util/Clock.h"
 
 namespace UI::Native {
 
@@ -53,6 +55,7 @@ void installPlatformSupport() {
   createApplicationDelegate = []() -> std::unique_ptr<ApplicationDelegate> {
     return std::make_unique<QBApplicationDelegate>();
   };
+  Util::SetTocAlert([](const String& message) { showMessageBox(String(), message, kNoticeStyle); });
 }
 
 void setWindowOpacity(void* nativeView, uint8_t alpha) {

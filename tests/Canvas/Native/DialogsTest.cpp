@@ -8,6 +8,7 @@
 #include "Canvas/UI/Native/FilePanels.h"
 #include "Canvas/UI/Native/MessageBox.h"
 #include "Canvas/UI/Native/PopupMenu.h"
+#include "qBBase/Util/Clock.h"
 #include "tests/Canvas/Native/NativeDesktop.h"
 #include "tests/Support/TemporaryFolder.h"
 
@@ -189,6 +190,18 @@ TEST(MessageBox, AnswersWhetherTheUserAgrees) {
   EXPECT_FALSE(UI::Native::askQuestion("", "Sure?", false, 3));
   EXPECT_FALSE(UI::Native::askYesNoCancel(cancelled, "", "Sure?", false, 3));
   EXPECT_TRUE(cancelled);
+}
+
+TEST(MessageBox, ShowsATimeThatWasMeasured) {
+  UI::Native::installPlatformSupport();
+  NativeDesktop desktop;
+  static String shown;
+  UI::testAutomationHooks().dialogOpened = [](const String&, const String& message) { shown = message; };
+  desktop.desktop.press(Platform::kKeyReturn);
+  Util::Tic();
+  Util::Toc(nullptr);
+  UI::testAutomationHooks().dialogOpened = nullptr;
+  EXPECT_TRUE(shown.StartsWith("Time elapsed: ")) << shown.CStr();
 }
 
 TEST(FilePanels, AskForANameInAFormat) {
