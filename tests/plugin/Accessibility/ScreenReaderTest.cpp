@@ -160,7 +160,7 @@ std::vector<std::string> linesOf(const std::string& text, const std::string& wor
 /// The bridge starts once in a process, so this is all one test.
 TEST(ScreenReader, ReadsAndOperatesTheEditor) {
   PrivateSession session;
-  Platform::HeadlessBackend::install();
+  Platform::HeadlessBackend& desktop = Platform::HeadlessBackend::install();
   auto editor = std::make_unique<OpenEditor>();
   // As long as nobody reads it the editor makes no tree, and hides the mark of the focus after a while.
   for (int turn = 0; !isBridgeRunning(); ++turn) {
@@ -170,7 +170,7 @@ TEST(ScreenReader, ReadsAndOperatesTheEditor) {
   Platform::RunLoop::main().runFor(0.3);
   EXPECT_FALSE(editor->frame().hasAccessibilityRoot());
   // Kinds of controls that the faceplate lacks.
-  new UI::Edit(&editor->frame(), nullptr, "Title Edit", "old", false);
+  auto* const title = new UI::Edit(&editor->frame(), nullptr, "Title Edit", "old", false);
   auto* const comboBox = new UI::ComboBox(&editor->frame(), nullptr, "Colour ComboBox", "", nullptr);
   comboBox->setItems({"Shellac", "Vinyl"});
   editor->instance.notices.clear();
@@ -181,6 +181,14 @@ TEST(ScreenReader, ReadsAndOperatesTheEditor) {
   std::string said;
   while (reader.read(said, 0)) {
     Platform::RunLoop::main().runFor(0.005);
+    if (said.ends_with("\nedit\n")) {
+      const auto listening = Platform::RunLoop::main().addTimer(std::chrono::milliseconds(5), [&] {
+        reader.read(said, 0);
+        if (said.ends_with("\nenter\n")) desktop.press(Platform::kKeyReturn);
+      });
+      title->accessibilityPress();  // returns when the text field has closed
+      Platform::RunLoop::main().removeTimer(listening);
+    }
     if (editor && notices.empty() && said.ends_with("\nclose\n")) {
       notices = editor->instance.notices;
       editor.reset();
@@ -207,6 +215,7 @@ TEST(ScreenReader, ReadsAndOperatesTheEditor) {
   EXPECT_THAT(linesOf(said, "set"), ElementsAre("slider | Dust | -7.5 dB: -7.5 of -30 to 20"));
   EXPECT_THAT(linesOf(said, "pressed"), ElementsAre("check box | Stereo Switch | on"));
   EXPECT_THAT(linesOf(said, "typed"), ElementsAre("entry | Title | Grüße"));
+  EXPECT_THAT(linesOf(said, "field"), ElementsAre("entry |  | Grüße", "entry | Title | new"));
   EXPECT_THAT(linesOf(said, "chosen"), ElementsAre("combo box | Colour | Vinyl"));
   EXPECT_THAT(linesOf(said, "event"), UnorderedElementsAre("object:property-change:accessible-value | Wear",
                                                            "object:state-changed:focused | Warp Depth"));
