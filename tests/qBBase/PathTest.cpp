@@ -71,6 +71,12 @@ TEST_F(PathTest, Expands) {
   EXPECT_EQ(Path::WithTrailingSeparator(" "), "");
   EXPECT_EQ(Path::Concat("/a", "b"), "/ab");
   EXPECT_EQ(Path::ConcatFolder("~/", "b"), "/home/u/b/");
+
+  setenv("HOME", "/", 1);
+  EXPECT_EQ(Path::ExpandHome("~/a"), "/a");
+  std::filesystem::current_path("/");
+  EXPECT_EQ(Path::ExpandHome("a"), "/a");
+  std::filesystem::current_path(m_here.CStr());
 }
 
 TEST_F(PathTest, FindsTheParent) {

@@ -46,6 +46,11 @@ String currentFolder() {
   return folder.get();
 }
 
+/// The root ends with a separator already; a second one would name a server.
+String below(const String& folder, const String& path) {
+  return (folder.EndsWith("/") ? folder : folder + "/") + path;
+}
+
 /// Takes the piece that ".." leads out of from `pieces`. What leads out of the root is the root itself.
 void leaveFolder(std::vector<String>& pieces, bool isAbsolute) {
   while (!pieces.empty() && pieces.back() == ".") pieces.pop_back();
@@ -83,10 +88,10 @@ String Normalize(const String& path) {
 String ExpandHome(const String& path) {
   if (path.Trimmed().IsEmpty()) return {};
   if (path == "~" || path.StartsWith("~/") || path.StartsWith("~\\")) {
-    return String(std::getenv("HOME")) + "/" + path.Mid(2);
+    return below(std::getenv("HOME"), path.Mid(2));
   }
   if (isSeparator(path.CStr()[0])) return path;
-  return currentFolder() + "/" + path;
+  return below(currentFolder(), path);
 }
 
 String WithTrailingSeparator(const String& path) {
