@@ -44,11 +44,12 @@ class TestAutomationTest : public testing::Test {
     driver<void()>("TestDriver_Forget")();
     return text;
   }
-  /// Asks, lets the editor tick, and gives the answer.
+  /// Asks, lets the editor tick until it has heard that, and gives the answer.
   std::string ask(const std::string& request, const std::string& arguments = {}) {
     transcript();
     driver<void(const char*, const char*)>("TestDriver_Ask")(request.c_str(), arguments.c_str());
-    TestInstance::pump(0.1);
+    const auto isAnswered = driver<bool()>("TestDriver_IsAnswered");
+    for (int ticks = 0; ticks < 600 && !isAnswered(); ++ticks) TestInstance::pump(0.1);
     return transcript();
   }
 

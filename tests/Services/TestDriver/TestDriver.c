@@ -185,6 +185,9 @@ EXPORT void TestDriver_Ask(const char* request, const char* arguments) {
   snprintf(s_request, sizeof s_request, "%s", request);
   snprintf(s_arguments, sizeof s_arguments, "%s", arguments);
 }
+EXPORT bool TestDriver_IsAnswered(void) {
+  return s_request[0] == 0;
+}
 EXPORT const char* TestDriver_Transcript(void) {
   return s_transcript;
 }
