@@ -95,6 +95,8 @@ TEST_F(RadioButtonTest, DrawsABoxWithAMark) {
   EXPECT_EQ(row(22), "#.##.#.");
   param.SetValue(0);
   EXPECT_EQ(row(22), "#....#.");
+  buttons[1]->setEnabled(false);
+  EXPECT_EQ(row(20), ".......") << "a disabled one is paler";
 }
 
 TEST_F(RadioButtonTest, TakesItsCaptionAlong) {

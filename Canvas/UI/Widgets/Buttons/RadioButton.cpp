@@ -3,6 +3,7 @@
 #include "Canvas/UI/Basics/KeyCodes.h"
 #include "Canvas/UI/Core/WindowGuard.h"
 #include "Canvas/UI/Drawing/DrawContext.h"
+#include "Canvas/UI/Drawing/PixelBlending.h"
 #include "Canvas/UI/Widgets/Text/Text.h"
 
 namespace UI {
@@ -158,7 +159,7 @@ void RadioButton::draw(DrawContext& context) {
   const auto square = [&](int inset, int mode, const char* key, uint32_t fallback) {
     const uint32_t color = getPaletteColor(key).value_or(fallback);
     context.fillRect({inset, side - 1 - inset, inset, side - 1 - inset}, mode, color,
-                     static_cast<uint8_t>(color >> 24));
+                     Blending::scaleAlpha(color >> 24, getEffectiveAlpha()));
   };
   square(0, 1, "RadioButtonFillColor", 0xFF000000);
   square(0, 0, "RadioButtonOutlineColor", 0xFFEEEEEE);
