@@ -191,6 +191,11 @@ TEST_F(ScrubTextTest, TakesTypedValues) {
     ui.mouse(UI::kLeftMouseDoubleClick, kText);
     EXPECT_EQ(param.GetValue(), test.value) << test.typed;
   }
+  // Nothing typed: the text that was offered has no decimals.
+  param.SetValue(777.75f);
+  ui.desktop.typedText = String("778");
+  ui.mouse(UI::kLeftMouseDoubleClick, kText);
+  EXPECT_EQ(param.GetValue(), 777.75f);
 }
 
 TEST_F(ScrubTextTest, WritesTheValueInOtherWays) {

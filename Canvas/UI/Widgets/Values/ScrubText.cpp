@@ -435,12 +435,14 @@ String ScrubText::getInlineEditText() const {
 void ScrubText::beginInlineEdit() {
   const Point center{getFramePosition().x + textWidth() / 2,
                      getFramePosition().y + getRect().height() / 2 - 1};
-  String text = getInlineEditText();
+  const String offered = getInlineEditText();
+  String text = offered;
   // The host may close the editor while the user types.
   const WindowGuard self(this);
   const bool committed = Native::PlatformSupport::runInlineTextEditor(
       getFrame(), center, text, getRect().width() + kEditorExtraWidth, {}, false, 1);
-  if (self.isAlive() && committed) applyEditedText(text);
+  // The offered text has fewer decimals than the value: confirmed as it stands, it must not round the value.
+  if (self.isAlive() && committed && text != offered) applyEditedText(text);
 }
 
 void ScrubText::applyEditedText(const String& text) {
