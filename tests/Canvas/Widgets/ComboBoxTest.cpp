@@ -197,6 +197,20 @@ TEST_F(ComboBoxTest, ClosesWithoutAChoiceOutsideOfTheRows) {
   EXPECT_THAT(events, IsEmpty());
 }
 
+TEST_F(ComboBoxTest, OpensAnewAfterItHasClosedUnderAHeldScrollBar) {
+  ComboBox* const comboBox = makeFilled(100);
+  open(comboBox);
+  const UI::Rect bar = comboBox->getPopupScrollView()->getVerticalScrollBar()->getFrameRect();
+  listMouse(comboBox, UI::kLeftMouseDown, {bar.left + bar.width() / 2, bar.top + bar.height() / 2});
+  ASSERT_NE(list(comboBox).getFrame()->getCapture(), nullptr);
+  listKey(comboBox, UI::kKeyEscape);
+  TestHostWindow::turn();
+
+  open(comboBox);
+  listMouse(comboBox, UI::kLeftMouseDown, {10, 45});
+  EXPECT_THAT(events, ElementsAre("chosen", testing::_, "completed"));
+}
+
 TEST_F(ComboBoxTest, RestoresTheDefaultByAnOptionClick) {
   TestParam param(3);
   param.SetValue(5);
@@ -367,6 +381,13 @@ TEST_F(ComboBoxTest, KeepsItsLabelAtItsLeft) {
   EXPECT_FALSE(label->isVisible());
   comboBox->SetPropertyAnyByName("Label Text", String("Other"));
   EXPECT_EQ(comboBox->getLabelText(), "Other");
+  // The design tools delete boxes one by one.
+  delete comboBox;
+  EXPECT_EQ(ui->frame.findWindow("Named Label Text"), nullptr);
+  auto* const parent = new UI::Window(&ui->frame, nullptr, "Parent");
+  new UI::SimpleComboBox(&ui->frame, parent, "Child", "Label");
+  delete parent;
+  EXPECT_EQ(ui->frame.findWindow("Child Label Text"), nullptr);
 }
 
 TEST_F(ComboBoxTest, LooksPaleWhileItIsDisabled) {

@@ -300,7 +300,7 @@ void ComboBox::onParamValueChanged(unsigned value) {
 
 void ComboBox::setLabelText(const String& text) {
   if (!m_label) {
-    m_label = new Text(getFrame(), getParent(), String("%1 Label Text").Arg(GetName()), String());
+    m_label.reset(new Text(getFrame(), getParent(), String("%1 Label Text").Arg(GetName()), String()));
     m_label->setToolTipSource(this);
     if (!isVisible()) m_label->hide();
   }

@@ -5,6 +5,7 @@
 
 #include "Canvas/UI/Core/ParamView.h"
 #include "Canvas/UI/Core/Window.h"
+#include "Canvas/UI/Widgets/Containers/OwnedWindow.h"
 #include "qBBase/Util/Connection.h"
 
 namespace UI {
@@ -107,7 +108,7 @@ class ComboBox : public Window, public ParamView<unsigned int> {
   /// Moves the label from its usual place.
   void setLabelOffset(const Point& offset);
   /// Null until there was a label text.
-  Text* getLabel() const { return m_label; }
+  Text* getLabel() const { return m_label.get(); }
 
   // Look ------------------------------------------------------------------------------------------------
 
@@ -217,7 +218,7 @@ class ComboBox : public Window, public ParamView<unsigned int> {
   checked_value<unsigned> m_selected;
   checked_value<unsigned> m_defaultItem;
   String m_customText;
-  Text* m_label = nullptr;
+  OwnedWindow<Text> m_label;
   unsigned m_textInset = 4;
   int m_textVerticalOffset = 0;
   unsigned m_labelGap = 3;

@@ -164,7 +164,9 @@ void ComboBoxPopup::dismiss() {
 void ComboBoxPopup::close(bool returnsFocus) {
   const WindowGuard self(this);
   m_open = false;
-  m_comboBox->onPopupClosed();
+  // The list may close under a held scroll bar, whose release then comes nowhere.
+  getFrame()->setCapture(nullptr);
+  if (self.isAlive()) m_comboBox->onPopupClosed();
   if (self.isAlive()) onDismiss();
   if (!self.isAlive()) return;
   m_hostWindow->closeLater();
