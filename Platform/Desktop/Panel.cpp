@@ -64,11 +64,17 @@ class AlertSign : public PanelControl {
 int Alert::run() {
   if (!DisplayBackend::current().hasUser()) return kCancelled;
   constexpr int kTextWidth = 360;
-  constexpr size_t kMostLines = 30;
   const int left = kMargin + AlertSign::kSize + 16;
   TextFace& face = TextFace::system(Screen::backingScale(), true);
   auto lines = wrapped(decoded(message), kTextWidth, face);
-  if (lines.size() > kMostLines) lines.resize(kMostLines);
+  // The buttons must stay on the screen.
+  constexpr int kAroundText = 130;
+  const double room = Screen::all().front().visibleFrame.height - kAroundText;
+  const auto mostLines = size_t(std::max(1.0, room / (face.lineHeight() + 2)));
+  if (lines.size() > mostLines) {
+    lines.resize(mostLines);
+    lines.back() = U"…";
+  }
   const int textHeight = int(std::ceil((face.lineHeight() + 2) * double(lines.size())));
   const int buttonTop = kMargin + std::max(textHeight, AlertSign::kSize) + 18;
 

@@ -90,6 +90,21 @@ TEST_F(AlertTest, KeepsTheUserFromOtherWindowsAndEndsWithItsView) {
   EXPECT_THAT(delegate.take(), IsEmpty());
 }
 
+TEST_F(AlertTest, ShowsAsManyLinesAsTheScreenHasRoomFor) {
+  const auto heightWith = [&](size_t lineCount) {
+    int height = 0;
+    desktop.then([&] { height = desktop.frameOf(desktop.windowsOnScreen().front()).height; });
+    press({kKeyReturn});
+    Alert alert;
+    alert.message = std::string(lineCount - 1, '\n');
+    alert.run();
+    return height;
+  };
+  EXPECT_GT(heightWith(36), heightWith(35));
+  EXPECT_LT(heightWith(1000), 900);
+  EXPECT_GT(heightWith(1000), 800);
+}
+
 TEST_F(AlertTest, IsNotShownWhereNobodyCanAnswer) {
   HeadlessBackend::Options options;
   options.hasUser = false;
