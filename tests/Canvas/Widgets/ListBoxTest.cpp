@@ -209,6 +209,8 @@ TEST_F(ListBoxTest, ADisplayedListOnlyScrolls) {
   EXPECT_EQ(offset(), 0);
   ui.wheel(at(1), -1);
   EXPECT_EQ(offset(), 40);
+  ui.key(UI::kKeyHome);
+  EXPECT_EQ(offset(), 0);
   EXPECT_FALSE(list->getSelection());
   EXPECT_THAT(taken(), IsEmpty());
 }

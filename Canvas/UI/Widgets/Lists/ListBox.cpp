@@ -481,7 +481,10 @@ bool ListBox::keyDown(unsigned key, unsigned flags, bool) {
   if (!step) return false;
   invalidate();
   if (displayOnly) {
-    m_scrollView->scrollBy(0, *step * static_cast<int>(std::max(m_cellHeight, 1u)));
+    // The wheel may have left the list between two rows.
+    const int distance =
+        key == kKeyHome ? -m_scrollView->getOffset().y : *step * static_cast<int>(std::max(m_cellHeight, 1u));
+    m_scrollView->scrollBy(0, distance);
     return true;
   }
   const checked_value<unsigned> before = m_selection;
