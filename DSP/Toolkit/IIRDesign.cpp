@@ -105,6 +105,12 @@ void replaceUnlessFinite(IIRTaps& taps) {
   if (!isFinite(taps.data(), taps.size())) setPassThrough(taps);
 }
 
+/// Whether both poles lie inside the unit circle.
+bool isStable(const IIRTaps& taps) {
+  const auto& [b0, b1, b2, a0, a1, a2] = taps;
+  return std::abs(a2) < a0 && std::abs(a1) < a0 + a2;
+}
+
 void normaliseAtDC(IIRTaps& taps) {
   auto& [b0, b1, b2, a0, a1, a2] = taps;
   const double gain = (a0 + a1 + a2) / (b0 + b1 + b2);
@@ -230,6 +236,8 @@ void IIRDesign::DesignPeaking(IIRTaps& taps, double centreHz, double gainDb, dou
   // Narrow peaks suffer more from the fit than from the warped frequencies.
   const float weightOffset = float(-0.07f * std::max(0.0, q - 10));
   BlendWithBilinear(taps, prototype, bilinear, taps, weightOffset);
+  // The bilinear section doesn't decay for a peak at 0 Hz or without a width.
+  if (!isStable(taps)) setPassThrough(taps);
 }
 
 void IIRDesign::DesignFromPrototype(IIRTaps& taps, const IIRTaps& prototype,

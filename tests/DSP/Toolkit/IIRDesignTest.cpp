@@ -121,6 +121,11 @@ TEST(IIRDesign, ImpossibleCutoffsPassEverything) {
       expectStable(taps);
     }
   }
+  IIRTaps taps{};
+  design.DesignPeaking(taps, 0, 6, 1);
+  EXPECT_EQ(taps, kPassThrough);
+  design.DesignPeaking(taps, 1, 6, -1);
+  EXPECT_EQ(taps, kPassThrough);
 }
 
 TEST(IIRDesign, NeverAllocatesAfterConstruction) {
