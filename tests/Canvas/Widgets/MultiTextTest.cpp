@@ -109,11 +109,13 @@ TEST_F(MultiTextTest, PlacesLines) {
   EXPECT_EQ(line(text, 0).getRect().right, width - 1);
   EXPECT_EQ(line(text, 1).getRect().right, width - 1);
 
-  // Only left-justified lines know an indent: others would stick out by it.
+  // Centred lines ignore a hanging indent, right-justified ones are moved by it.
   text = make("Key:\tone two three", 9, Justification::kCenter);
   EXPECT_NEAR(line(text, 1).getRect().left + line(text, 1).getRect().right, int(text->getWidth()) - 1, 1);
   text->setJustification(Justification::kRight);
-  for (unsigned i = 0; i < 2; ++i) EXPECT_EQ(line(text, i).getRect().right, int(text->getWidth()) - 1);
+  const int right = int(text->getWidth()) - 1;
+  EXPECT_EQ(line(text, 0).getRect().right, right);
+  EXPECT_NEAR(line(text, 1).getRect().right, right + 4 * cell, 2);
 }
 
 TEST_F(MultiTextTest, FitsItsFirstText) {

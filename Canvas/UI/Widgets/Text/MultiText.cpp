@@ -131,7 +131,7 @@ void MultiText::addLine(const LineBreaker::Line& line) {
   if (m_justification == Justification::kCenter)
     x = width / 2 - textWidth / 2;
   else if (m_justification == Justification::kRight)
-    x = width - textWidth;
+    x = width - textWidth + line.indent;
   text.setRect(x, static_cast<int>(index * (m_lineSpacing + text.getHeight())), text.getWidth(),
                text.getHeight());
 }
