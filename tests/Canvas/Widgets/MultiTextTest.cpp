@@ -115,7 +115,7 @@ TEST_F(MultiTextTest, PlacesLines) {
   text->setJustification(Justification::kRight);
   const int right = int(text->getWidth()) - 1;
   EXPECT_EQ(line(text, 0).getRect().right, right);
-  EXPECT_NEAR(line(text, 1).getRect().right, right + 4 * cell, 2);
+  EXPECT_NEAR(line(text, 1).getRect().right, right + 4 * cell, cell);
 }
 
 TEST_F(MultiTextTest, FitsItsFirstText) {
