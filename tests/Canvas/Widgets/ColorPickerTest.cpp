@@ -142,6 +142,9 @@ class ColorPickerTest : public testing::Test {
 
 TEST_F(ColorPickerTest, ShowsAColourInAllItsParts) {
   EXPECT_EQ(picker->getColor(), 0xFF000000u);
+  EXPECT_EQ(find<UI::Edit>("Color Edit")->getText(), "000000");
+  EXPECT_EQ(find<UI::Edit>("Alpha Edit")->getText(), "FF");
+  EXPECT_EQ(find<UI::RadioButton>("Value Button")->getLabelText(), "V: 0%");
   picker->setColor(0x8000FF00);
   EXPECT_EQ(picker->getColor(), 0x8000FF00u);
   EXPECT_EQ(changed, 0x8000FF00u);

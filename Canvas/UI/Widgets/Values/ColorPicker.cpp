@@ -82,6 +82,7 @@ void ColorPicker::init(const std::vector<uint32_t>& swatches) {
   addControlMode();
   connectGradients();
   onControlModeChosen();
+  updateDisplays(false);
 }
 
 void ColorPicker::addChannels() {
