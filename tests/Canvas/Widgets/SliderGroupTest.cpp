@@ -470,6 +470,8 @@ TEST_F(SliderGroupTest, TextsStandBesideTheGroupAndGoWithIt) {
   EXPECT_EQ(group->getSlider()->getReadoutXOffset(), 40);
   EXPECT_TRUE(group->FindProperty("Readout X Offset")->persistent);
   group->setMetric(6, 40, true);
+  group->setMetric(1, -5, true);
+  EXPECT_EQ(group->label->getRect().top, 40 + 10 - 5 - height / 2);
 
   delete group->label.get();
   delete group->slider.get();

@@ -39,8 +39,9 @@ void SimpleSliderGroup::createChildren(const String& labelText, Orientation orie
   label->clickedSignal.forwardTo(labelClicked);
   if (!withoutSlider) createSlider(orientation);
   relabel();
+  // As a base value, so that a layout can still move the caption.
   if (orientation == kHorizontal)
-    SetPropertyValue<int>("Label Y Offset", -(label->getRect().height() + kCaptionGap));
+    SetPropertyAnyByName("Label Y Offset", -(label->getRect().height() + kCaptionGap));
   SimpleSliderGroup::paletteChanged();
   updateFromParam();
 }
