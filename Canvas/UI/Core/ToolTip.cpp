@@ -41,7 +41,7 @@ void ToolTip::wrapText() {
   Font* const font = getCanvas()->getFont(m_font);
   if (!font) return;
   const float scale = getFrame()->getScaleFactor();
-  const auto fits = [&](const String& text) { return font->measureText(text, scale) <= m_maximumWidth; };
+  const auto fits = [&](const String& text) { return font->measureOnce(text, scale) <= m_maximumWidth; };
 
   std::vector<String> paragraphs;
   m_text.Split('\n', paragraphs);
