@@ -165,7 +165,7 @@ class Sweep {
   bool lieOnEachOther(const EdgeRef& a, const EdgeRef& b) const;
   bool drawOn(const std::vector<Entry>& boundaries, OpenSides open, Entry right);
   bool closeGap(OpenSides open, Entry right);
-  bool join(OutlineChain& left, OutlineChain& right);
+  bool join(OutlineChain& left, OutlineChain& right, OutlineChain& kept);
   void stopAtCrossing(Entry entry);
 
   const PolygonBag::SetOp m_operation;
@@ -252,7 +252,7 @@ bool Sweep::endPieces(std::vector<SweepEdge>& arrivals, OpenSides& open) {
       if (open.left) return false;
       open.left = &chain;
     } else if (open.left) {
-      join(*open.left, chain);
+      join(*open.left, chain, *open.left);
       open.left = nullptr;
     } else {
       if (open.right) return false;
@@ -325,27 +325,29 @@ bool Sweep::drawOn(const std::vector<Entry>& boundaries, OpenSides open, Entry r
 bool Sweep::closeGap(OpenSides open, Entry right) {
   if (!open.left && !open.right) return true;
   if (!open.left || !open.right) return false;
-  if (!join(*open.left, *open.right)) return true;
+  if (!join(*open.left, *open.right, *open.right)) return true;
   while (right != m_line.end() && right->second.side == 'I') ++right;
   if (right == m_line.end()) return false;
   OutlineChain& hole = *open.left;
   OutlineChain& piece = right->second.currentChain();
-  piece.holes.splice(piece.holes.end(), hole.holes);
   piece.holes.emplace_back().swap(hole.points);
+  piece.holes.splice(piece.holes.end(), hole.holes);
   return true;
 }
 
 /// Joins the left side of one chain and the right side of another at the sweep point. True when they belong
-/// to the same chain, which is finished then.
-bool Sweep::join(OutlineChain& left, OutlineChain& right) {
+/// to the same chain, which is finished then. Otherwise `kept`, one of the two, goes on with what both have.
+bool Sweep::join(OutlineChain& left, OutlineChain& right, OutlineChain& kept) {
   left.points.push_back(m_context.sweepPoint);
   if (&left == &right) {
     left.points.push_front(m_context.sweepPoint);
     return true;
   }
   left.points.splice(left.points.end(), right.points);
-  left.holes.splice(left.holes.end(), right.holes);
-  right.joined = &left;
+  if (&kept == &right) right.points.swap(left.points);
+  OutlineChain& other = &kept == &right ? left : right;
+  kept.holes.splice(kept.holes.end(), other.holes);
+  other.joined = &kept;
   return false;
 }
 

@@ -94,6 +94,19 @@ TEST(PolygonSetOps, DrawsOutlinesFromTheTopDownBothSides) {
   EXPECT_EQ(result.bounds.x, (value_range<double>{0, 3}));
 }
 
+TEST(PolygonSetOps, ListsPiecesByTheirFirstPeakAndHolesFromTheLastOneClosed) {
+  const EdgeLoop twoPeaks = {{0, 0}, {0, 10}, {2, 5}, {4, 8}, {4, 0}};
+  const EdgeLoop triangle = {{6, 9}, {6, 1}, {8, 1}};
+  const EdgeLoop square = rectangle(10, -9, 19, 0);
+  PolygonBag result;
+  ASSERT_TRUE(PolygonBag().SimplifyAndApplyOperation(
+      {triangle, twoPeaks, rectangle(11, -4, 13, -1), rectangle(14, -7, 16, -2), square}, PolygonBag::Union,
+      result));
+  EdgeLoop tops;
+  for (const EdgeLoop& loop : result.loops) tops.push_back(loop.front());
+  EXPECT_EQ(tops, (EdgeLoop{{0, 10}, {6, 9}, {10, 0}, {14, -2}, {11, -1}}));
+}
+
 TEST(PolygonSetOps, CopiesOrClearsWithoutADrawnOutline) {
   const PolygonBag bag = bagOf({rectangle(0, 0, 4, 4)});
   for (const Outlines& drawn : {Outlines(), Outlines{rectangle(1, 1, 2, 2), {{0, 0}, {9, 9}}}}) {
