@@ -122,6 +122,19 @@ TEST(Resampler, WithoutADesignWritesNothing) {
   EXPECT_EQ(resampler.GetHalfLength(), 0u);
 }
 
+// In long kernels rounding adds up, and shows first beside the middle.
+TEST(Resampler, LongKernelsAreAsExactAsDirectSines) {
+  Samples impulse(400);
+  impulse[200] = 1;
+  DSP::Resampler fast(8192), direct(8192);
+  fast.Design(false, 28, 192000, 44100);
+  direct.Design(true, 28, 192000, 44100);
+  for (double position : {200 + 1 / 8192.0, 200 + 9 / 8192.0, 203.4}) {
+    const float expected = direct.InterpolateAt(impulse.data(), 400, position);
+    EXPECT_NEAR(fast.InterpolateAt(impulse.data(), 400, position), expected, 1e-6) << position;
+  }
+}
+
 // A whole number of cycles must come out as such: a step at the seam would show in the error.
 TEST(Resampler, ConvertedLoopsStaySeamless) {
   for (const auto& [inRate, outRate] : {std::pair{44100u, 48000u}, {44100u, 96000u}, {48000u, 44100u}}) {
