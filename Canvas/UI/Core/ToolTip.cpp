@@ -1,6 +1,7 @@
 #include "Canvas/UI/Core/ToolTip.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "Canvas/UI/Basics/UTF8.h"
 #include "Canvas/UI/Core/Canvas.h"
@@ -35,8 +36,8 @@ void ToolTip::setWrap(bool wrap, int maximumWidth) {
   m_maximumWidth = maximumWidth;
 }
 
-/// Breaks lines that are too wide behind their last blank or hyphen, or else between two characters. Every
-/// line keeps at least one character.
+/// Breaks lines that are too wide behind their last blank or hyphen. A word that is too wide by itself is cut
+/// one character before the last that fits; every line keeps at least one.
 void ToolTip::wrapText() {
   Font* const font = getCanvas()->getFont(m_font);
   if (!font) return;
@@ -48,11 +49,12 @@ void ToolTip::wrapText() {
   std::vector<String> lines;
   for (String rest : paragraphs) {
     while (!fits(rest)) {
+      unsigned fitting = 0;
       unsigned cut = 0;
       unsigned lastBreak = 0;
       for (unsigned end = nextCharacter(rest, 0); end <= rest.Length() && fits(rest.Left(end));
            end = nextCharacter(rest, end)) {
-        cut = end;
+        cut = std::exchange(fitting, end);
         const char last = rest.CStr()[end - 1];
         if (last == ' ' || last == '-') lastBreak = end;
       }
