@@ -60,6 +60,9 @@ float toMel(float hertz) {
   return 1125 * std::log(1 + hertz / 700);
 }
 
+/// In mels. Far wider than any spectrum, yet still a finite number of Hz.
+constexpr float kWidestTransition = 50000;
+
 /// Negative values mirror positive ones.
 float fromMel(float mel) {
   return std::copysign(700 * (std::exp(std::abs(mel) / 1125) - 1), mel);
@@ -201,7 +204,7 @@ void FrequencyBandSet::ApplySmoothMask(std::uint32_t n, std::int32_t channelCoun
   const auto audible = [top = sampleRate * 0.5f](const Band& band) {
     return Band{limited(band.low, top), limited(band.high, top)};
   };
-  transitionMels = std::fmax(transitionMels, 0.0f);
+  transitionMels = std::fmin(std::fmax(transitionMels, 0.0f), kWidestTransition);
   const float end = axis.position(sampleRate * 0.5f);
   for (std::size_t gap = 0; gap <= m_bands.size(); ++gap) {
     SoftGap soft{gap > 0, gap < m_bands.size(), {0, 0}, {end, end}, axis.lastBin()};

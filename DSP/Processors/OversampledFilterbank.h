@@ -41,7 +41,8 @@ class OversampledFilterbank {
   void ConfigureForResolution(std::uint32_t overlap, std::uint32_t windowLength, float resolution,
                               float windowShape);
 
-  // What `ConfigureForResolution` leads to. A `windowLength` of -1 is that of the transform.
+  // What `ConfigureForResolution` leads to. A `windowLength` of -1 is that of the transform; for a shorter
+  // one, `ComputeLatency` takes the hop as a part of the window instead of the transform.
 
   static std::uint32_t ComputeHopSize(std::uint32_t overlap, float sampleRate, float resolution);
   static std::uint32_t ComputeLatency(std::uint32_t overlap, int windowLength, float sampleRate,

@@ -137,7 +137,7 @@ bool PolygonBag::IsRectangle(std::uint32_t polygon) const {
   if (polygon >= polygons.size() || !polygons[polygon].innerLoops.empty()) return false;
   const EdgeLoop& p = loops[polygons[polygon].outerLoop];
   if (p.size() != 5 || p[4] != p[0]) return false;
-  const auto matches = [](double a, double b) { return std::min(a, b) + 1e-5 >= std::max(a, b); };
+  const auto matches = [](double a, double b) { return a + 1e-5 >= b && b + 1e-5 >= a; };
   if (matches(p[1].x, p[2].x) && matches(p[1].y, p[0].y)) {
     return matches(p[3].x, p[0].x) && matches(p[3].y, p[2].y);
   }

@@ -47,13 +47,17 @@ void applyKaiser(Sample* data, int length, int mode, double beta, double (*besse
   normaliser.Scale(data, length);
 }
 
+/// Beyond it `BesselI0` is less exact than the series, and soon negative.
+constexpr double kMaxRationalArgument = 15;
+
 template <typename Sample>
 void fillKBD(Sample* dst, int length, double alpha) {
   if (length < 2) return;
   const int half = length / 2;
   const auto kaiser = [&](int i) {
     const double x = 4.0 * i / length - 1;
-    return BesselI0(kPi * alpha * std::sqrt(std::max(0.0, 1 - x * x)));
+    const double argument = kPi * alpha * std::sqrt(std::max(0.0, 1 - x * x));
+    return argument > kMaxRationalArgument ? BesselI0Series(argument) : BesselI0(argument);
   };
   double sum = 0;
   for (int i = 0; i < half; ++i) {

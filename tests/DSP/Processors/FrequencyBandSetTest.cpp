@@ -125,7 +125,7 @@ TEST(FrequencyBandSet, SmoothMaskStaysWithinTheSpectrum) {
                         {{1000, 2000}, {2100, 7900}},
                         {{NAN, 3000}, {6000, NAN}}};
   for (const Bands& bands : sets) {
-    for (float mels : {-500.0f, NAN, 0.0f, 50.0f, 5000.0f}) {
+    for (float mels : {-500.0f, NAN, 0.0f, 50.0f, 5000.0f, 1e6f, INFINITY}) {
       std::vector<float> spectrum(kSize + 2 + 8, 1);
       float* const spectra[] = {spectrum.data() + 4};
       FrequencyBandSet(bands).ApplySmoothMask(kSize, 1, spectra, kRate, mels);

@@ -82,7 +82,7 @@ TEST(OversampledFilterbank, SpectraAreThoseOfTheWindowedAudio) {
 }
 
 TEST(OversampledFilterbank, WindowProductsSumToTheHop) {
-  for (float shape : {0.5f, 4.0f, Bank::kHannWindow, Bank::kBlackmanWindow, Bank::kSincWindow}) {
+  for (float shape : {0.5f, 4.0f, 12.0f, Bank::kHannWindow, Bank::kBlackmanWindow, Bank::kSincWindow}) {
     for (int length : {256, 101}) {
       Bank bank;
       bank.Configure(256, 32, length, shape);

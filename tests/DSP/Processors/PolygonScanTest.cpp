@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "tests/Support/AllocationCounter.h"
 
 namespace {
@@ -98,6 +100,7 @@ TEST(PolygonScan, RecognisesRectangles) {
   EXPECT_FALSE(isRectangle({{0, 0}, {4, 0}, {4, 4}, {0, 4}, {0, 1e-9}}));
   EXPECT_FALSE(isRectangle({{0, 0}, {4, 1}, {5, 5}, {1, 4}, {0, 0}}));
   EXPECT_FALSE(isRectangle({{0, 0}, {4, 0}, {4, 4}, {0, 0}}));
+  EXPECT_FALSE(isRectangle({{0, 0}, {4, 0}, {NAN, 4}, {0, 4}, {0, 0}}));
   EXPECT_FALSE(squareWithHole().IsRectangle(0));
   EXPECT_FALSE(squareWithHole().IsRectangle(9));
 }
