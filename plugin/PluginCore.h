@@ -28,16 +28,18 @@ class MainPluginWindowNativeState;
 class HookCallWrapper {
  public:
   using Hook = void (PluginCore::*)();
+  /// Another thread than the one that calls the host may destroy the instance.
+  using Instance = std::atomic<PluginCore*>;
 
   /// The shared pointer to the instance is null once that is gone.
-  HookCallWrapper(std::shared_ptr<PluginCore*> instance, Hook before, Hook after, PluginHostCallback host)
+  HookCallWrapper(std::shared_ptr<Instance> instance, Hook before, Hook after, PluginHostCallback host)
       : m_instance(std::move(instance)), m_before(before), m_after(after), m_host(host) {}
 
   uint32_t operator()(uint32_t version, uint32_t operation, uint32_t argument, uint64_t context,
                       void* record) const;
 
  private:
-  std::shared_ptr<PluginCore*> m_instance;
+  std::shared_ptr<Instance> m_instance;
   Hook m_before;
   Hook m_after;
   PluginHostCallback m_host;
@@ -240,7 +242,7 @@ class PluginCore {
   const PluginDefinition& m_definition;
   std::atomic<bool> m_muted{false};
   /// Shared with running calls to the host: they find null in it once the instance is gone.
-  const std::shared_ptr<PluginCore*> m_self;
+  const std::shared_ptr<HookCallWrapper::Instance> m_self;
   const std::shared_ptr<DeferredOperations> m_deferredOperations;
   const std::shared_ptr<HostValues> m_hostValues;
   std::function<uint32_t(uint32_t, uint32_t, uint32_t, uint64_t, void*)> m_hostCallback;

@@ -127,18 +127,26 @@ void useInterface(Bundle& bundle, int round, std::vector<uint8_t>& chunk) {
     PluginIdleRecord settle{1, 0};
     bundle.call(kPluginIdle, 1, &settle);
   }
-  PluginStateChunkRecord state{};
-  if (round % 2 == 0) {
+  // On a machine that is busy for seconds between the question for the size and the writing, the size may no
+  // longer hold.
+  using Clock = std::chrono::steady_clock;
+  Clock::time_point begin;
+  PluginStateChunkRecord state;
+  do {
+    begin = Clock::now();
+    state = {};
+    if (round % 2 == 0) {
+      bundle.call(kPluginStateChunk, 1, &state);
+      chunk.resize(state.size);
+      state.operation = kPluginStateWrite;
+    } else {
+      state.operation = kPluginStateRestore;
+      state.version = 3;
+    }
+    state.size = static_cast<uint32_t>(chunk.size());
+    state.buffer = chunk.data();
     bundle.call(kPluginStateChunk, 1, &state);
-    chunk.resize(state.size);
-    state.operation = kPluginStateWrite;
-  } else {
-    state.operation = kPluginStateRestore;
-    state.version = 3;
-  }
-  state.size = static_cast<uint32_t>(chunk.size());
-  state.buffer = chunk.data();
-  bundle.call(kPluginStateChunk, 1, &state);
+  } while (state.failed != 0 && Clock::now() - begin > std::chrono::seconds(4));
   EXPECT_EQ(state.failed, 0) << "round " << round;
 }
 

@@ -136,7 +136,6 @@ void Edit::setText(const String& text) {
   const String normalized = normalizeText(text);
   if (normalized == m_text) return;
   m_text = normalized;
-  refreshDisplay();
   layout();
   textChanged();
 }
@@ -145,7 +144,6 @@ void Edit::setValue(float value) {
   if (!std::isfinite(value)) return;
   m_value = value;
   m_text = formatValue();
-  refreshDisplay();
   layout();
 }
 
@@ -289,7 +287,6 @@ void Edit::runInlineEdit() {
 
   removeBlockedCharacters(text);
   m_text = normalizeText(text);
-  refreshDisplay();
   layout();
   edited();
 }
@@ -301,7 +298,6 @@ void Edit::accessibilityPress() {
 void Edit::resetToDefault() {
   m_value = m_defaultValue;
   m_text = formatValue();
-  refreshDisplay();
   layout();
   edited();
 }
