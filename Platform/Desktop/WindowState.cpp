@@ -260,8 +260,10 @@ void WindowState::focusChanged(bool focused) {
 
 void WindowState::closeRequested() {
   const auto self = shared_from_this();
-  if (modal() && modal() != self && !worksWhenModal) {
+  if (const auto panel = modal(); panel && panel != self && !worksWhenModal) {
     DisplayBackend::current().beep();
+    // The press on the close button may have taken the keyboard from it.
+    panel->show(true);
     return;
   }
   askToClose();

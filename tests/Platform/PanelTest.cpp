@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "Platform/Desktop/DesktopView.h"
+#include "Platform/Desktop/DesktopWindow.h"
 #include "Platform/Headless/HeadlessBackend.h"
 #include "Platform/RunLoop.h"
 #include "RecordingView.h"
@@ -88,6 +89,20 @@ TEST_F(AlertTest, KeepsTheUserFromOtherWindowsAndEndsWithItsView) {
   alert.buttons = {"Yes", "No"};
   EXPECT_EQ(alert.run(), Alert::kCancelled);
   EXPECT_THAT(delegate.take(), IsEmpty());
+}
+
+/// The window manager gives a window the keyboard when its close button is pressed.
+TEST_F(AlertTest, TakesTheKeyboardBackFromAWindowThatCantCloseNow) {
+  DesktopWindow behind({100, 100, 400, 300}, kTitled | kClosable);
+  behind.makeKeyAndOrderFront();
+  desktop.then([&] { behind.makeKeyAndOrderFront(); });
+  desktop.closeByUser(behind.number());
+  press({kKeyReturn});
+  Alert alert;
+  alert.message = "Are you sure?";
+  alert.buttons = {"Yes", "No"};
+  EXPECT_EQ(alert.run(), Alert::kFirstButton);
+  EXPECT_TRUE(behind.isVisible());
 }
 
 TEST_F(AlertTest, ShowsAsManyLinesAsTheScreenHasRoomFor) {
