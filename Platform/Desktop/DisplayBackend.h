@@ -220,8 +220,8 @@ class DisplayBackend {
   /// The primary one first.
   virtual std::vector<ScreenInfo> screens() const = 0;
   virtual double backingScale() const = 0;
-  /// What will be put around windows with a title bar, before there is one; nothing when nobody tells.
-  virtual std::optional<Surface::Borders> expectedBorders() const { return {}; }
+  /// What will be put around windows of that style, before there is one; nothing when nobody tells.
+  virtual std::optional<Surface::Borders> expectedBorders(unsigned /*style*/) const { return {}; }
   virtual Pointer pointer() const = 0;
   /// 0xRRGGBB, row after row; black where there is no screen.
   virtual std::vector<uint32_t> readScreen(const PixelRect& area) const = 0;

@@ -27,27 +27,29 @@ WindowBorders inPoints(const Surface::Borders& borders, double scale) {
   return {borders.left / scale, borders.right / scale, borders.top / scale, borders.bottom / scale};
 }
 
-/// Those of windows with a title bar, as the window manager told them last.
-std::optional<WindowBorders>& titledBorders() {
-  static std::optional<WindowBorders> borders;
-  return borders;
+/// Those of windows with a title bar, as the window manager told them last. Some managers put a handle below
+/// those that can be resized.
+std::optional<WindowBorders>& titledBorders(bool isResizable) {
+  static std::optional<WindowBorders> borders[2];
+  return borders[isResizable];
 }
 
 }  // namespace
 
 WindowBorders WindowBorders::of(unsigned style) {
   if (!(style & kTitled)) return {};
-  if (!titledBorders()) {
+  std::optional<WindowBorders>& borders = titledBorders(style & kResizable);
+  if (!borders) {
     // Asked before the first window: one that was saved with other borders than it is opened with would come
     // back larger each time the program starts.
-    const auto expected = DisplayBackend::current().expectedBorders();
-    titledBorders() = expected ? inPoints(*expected, Screen::backingScale()) : WindowBorders{0, 0, 22, 0};
+    const auto expected = DisplayBackend::current().expectedBorders(style);
+    borders = expected ? inPoints(*expected, Screen::backingScale()) : WindowBorders{0, 0, 22, 0};
   }
-  return *titledBorders();
+  return *borders;
 }
 
 void WindowBorders::forget() {
-  titledBorders().reset();
+  for (const bool isResizable : {false, true}) titledBorders(isResizable).reset();
 }
 
 void WindowState::add(const std::shared_ptr<WindowState>& state) {
@@ -275,7 +277,7 @@ void WindowState::stateChanged() {
   const bool isFullScreen = surface->isFullScreen();
   // One that fills the screen has none for the moment.
   if (const auto borders = surface->borders(); borders && style & kTitled && !isFullScreen)
-    titledBorders() = inPoints(*borders, scale);
+    titledBorders(style & kResizable) = inPoints(*borders, scale);
   if (std::exchange(wasFullScreen, isFullScreen) == isFullScreen || !delegate || !window) return;
   if (isFullScreen) {
     delegate->enteredFullScreen(*window);

@@ -191,7 +191,7 @@ double X11Backend::backingScale() const {
 }
 
 /// Window managers answer that for a window that they have not seen yet.
-std::optional<Surface::Borders> X11Backend::expectedBorders() const {
+std::optional<Surface::Borders> X11Backend::expectedBorders(unsigned style) const {
   constexpr std::chrono::seconds kPatience(3);
   X11Connection& server = m_state->server();
   const xcb_atom_t question = server.atom("_NET_REQUEST_FRAME_EXTENTS");
@@ -201,6 +201,7 @@ std::optional<Surface::Borders> X11Backend::expectedBorders() const {
   const uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE;
   xcb_create_window(server, XCB_COPY_FROM_PARENT, window, server.root(), 0, 0, 1, 1, 0,
                     XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, XCB_CW_EVENT_MASK, &events);
+  X11Window::tellStyle(server, window, style);
   server.sendMessage(server.root(), window, question, {},
                      XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT);
   const xcb_atom_t answer = server.atom("_NET_FRAME_EXTENTS");

@@ -33,7 +33,7 @@ class X11Backend : public DisplayBackend {
   uint32_t focusedSurface() const override;
   std::vector<ScreenInfo> screens() const override;
   double backingScale() const override;
-  std::optional<Surface::Borders> expectedBorders() const override;
+  std::optional<Surface::Borders> expectedBorders(unsigned style) const override;
   Pointer pointer() const override;
   std::vector<uint32_t> readScreen(const PixelRect& area) const override;
   bool hasCursor(DesktopCursor::Shape shape) const override;

@@ -64,6 +64,8 @@ class X11Window : public Surface {
   void setTitle(const std::string& title) override;
   void setSizeLimits(int minWidth, int minHeight, int maxWidth, int maxHeight) override;
   void setStyle(unsigned style) override;
+  /// Says what the window manager is to put around a window.
+  static void tellStyle(X11Connection& server, xcb_window_t window, unsigned style);
   void setAlpha(float alpha) override;
   bool isZoomed() const override;
   void setZoomed(bool zoomed) override;

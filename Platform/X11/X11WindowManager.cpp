@@ -90,15 +90,18 @@ void X11Window::setSizeLimits(int minWidth, int minHeight, int maxWidth, int max
 }
 
 void X11Window::setStyle(unsigned style) {
-  if (!m_id || isEmbedded()) return;
+  if (m_id && !isEmbedded()) tellStyle(server(), m_id, style);
+}
+
+void X11Window::tellStyle(X11Connection& server, xcb_window_t window, unsigned style) {
   constexpr uint32_t kHasFunctions = 1, kHasDecorations = 2;
   constexpr uint32_t kResize = 2, kMove = 4, kMinimize = 8, kMaximize = 16, kClose = 32;
   const uint32_t functions = kMove | (style & kResizable ? kResize : 0) |
                              (style & kMinimizable ? kMinimize : 0) | (style & kZoomable ? kMaximize : 0) |
                              (style & kClosable ? kClose : 0);
-  const xcb_atom_t hints = server().atom("_MOTIF_WM_HINTS");
+  const xcb_atom_t hints = server.atom("_MOTIF_WM_HINTS");
   const uint32_t decorations = style & kTitled ? 1 : 0;  // all, or none
-  server().setNumbers(m_id, hints, hints, {kHasFunctions | kHasDecorations, functions, decorations, 0, 0});
+  server.setNumbers(window, hints, hints, {kHasFunctions | kHasDecorations, functions, decorations, 0, 0});
 }
 
 void X11Window::setAlpha(float alpha) {

@@ -187,15 +187,19 @@ TEST_F(ManagedWindowTest, ComesBackWhereItWas) {
   }
 }
 
-TEST_F(ManagedWindowTest, KnowsTheTitleBarBeforeItIsThere) {
+/// Those that can be resized have a handle below them here, the others have none.
+TEST_F(ManagedWindowTest, KnowsTheBordersBeforeTheyAreThere) {
   const Rect frame{200, 200, 320, 240};
-  DesktopWindow window(DesktopWindow::contentRectForFrameRect(frame, kUsual), kUsual, &delegate);
-  const auto view = DesktopView::fill(window, &content);
-  window.makeKeyAndOrderFront();
-  ASSERT_TRUE(X11Server::until([&] { return window.isKey() && content.drawings > 0; }));
-  X11Server::settle();
-  EXPECT_EQ(window.frame(), frame);
-  EXPECT_NE(window.frame(), window.contentRect());
+  for (const unsigned style : {kUsual & ~kResizable, kUsual}) {
+    DesktopWindow window(DesktopWindow::contentRectForFrameRect(frame, style), style, &delegate);
+    const auto view = DesktopView::fill(window, &content);
+    window.makeKeyAndOrderFront();
+    ASSERT_TRUE(X11Server::until([&] { return window.isKey() && content.drawings > 0; }));
+    X11Server::settle();
+    EXPECT_EQ(window.frame(), frame);
+    EXPECT_NE(window.frame(), window.contentRect());
+    content.drawings = 0;
+  }
 }
 
 TEST_F(ManagedWindowTest, HearsOfFullScreenAndOfItsCloseButton) {
