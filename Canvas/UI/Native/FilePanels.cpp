@@ -57,6 +57,11 @@ std::vector<std::string> typesOfLines(const String& extensions) {
   return types;
 }
 
+/// Without a folder the panel chooses one; the normal form of nothing would be the root.
+std::string panelFolder(const String& folder) {
+  return folder.IsEmpty() ? "" : Util::Path::Normalize(folder).CStr();
+}
+
 String cleanPath(const std::string& path) {
   return String::ExpandedPath(path.c_str());
 }
@@ -71,7 +76,7 @@ String runSaveFileDialog(const SaveFileRequest& request) {
   panel.title = request.title.CStr();
   panel.message = request.message.value().CStr();
   panel.nameLabel = request.nameFieldLabel.value().CStr();
-  panel.folder = Util::Path::Normalize(request.folder).CStr();
+  panel.folder = panelFolder(request.folder);
   panel.fileName = request.fileName.CStr();
   panel.owner = DesktopView::find(request.parent);
   panel.checkBoxes = makeCheckBoxes(request.checkBoxes);
@@ -126,7 +131,7 @@ String runFileDialog(const OpenFileRequest& request) {
   FilePanel panel;
   panel.kind = FilePanel::Kind::Open;
   panel.title = request.title.CStr();
-  panel.folder = Util::Path::Normalize(request.folder).CStr();
+  panel.folder = panelFolder(request.folder);
   panel.fileName = request.fileName.CStr();
   panel.allowedTypes = typesOfLines(request.extensions);
   panel.allowsMultipleSelection = request.pathsOut != nullptr;
@@ -159,7 +164,7 @@ String showOpenFileDialog(const String& folder, const String& fileName, const St
 String chooseFolder(const String& startFolder, const String& /*title*/, void* parent) {
   FilePanel panel;
   panel.kind = FilePanel::Kind::Folder;
-  panel.folder = Util::Path::Normalize(startFolder).CStr();
+  panel.folder = panelFolder(startFolder);
   panel.canCreateFolders = true;
   panel.owner = DesktopView::find(parent);
   const TestAutomation::ScopedDialogReport report("Select Folder", String());

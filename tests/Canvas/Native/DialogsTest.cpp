@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 
@@ -234,6 +235,12 @@ TEST(FilePanels, AnswerFoldersWithASeparator) {
   desktop.desktop.press(Platform::kKeyReturn);
   EXPECT_STREQ(UI::Native::chooseFolder(folder.path().c_str(), "Anything", nullptr).CStr(),
                (folder.path().string() + "/").c_str());
+}
+
+TEST(FilePanels, BeginAtHomeWithoutAFolder) {
+  NativeDesktop desktop;
+  desktop.desktop.press(Platform::kKeyReturn);
+  EXPECT_EQ(UI::Native::chooseFolder("", "Anything", nullptr), String(std::getenv("HOME")) + "/");
 }
 
 }  // namespace
