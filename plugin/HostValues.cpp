@@ -8,9 +8,12 @@ HostValues::Notice HostValues::add(uint32_t index, float value) {
 bool HostValues::begin(Notice& notice) {
   const std::lock_guard lock(m_lock);
   Notice& newest = m_newest.try_emplace(notice.index, notice).first->second;
-  const bool isNewest = newest.number <= notice.number;
-  (isNewest ? newest : notice) = isNewest ? notice : newest;
-  return isNewest;
+  if (newest.number > notice.number) {
+    notice = newest;
+    return false;
+  }
+  newest = notice;
+  return true;
 }
 
 bool HostValues::wasOvertaken(Notice& notice) {

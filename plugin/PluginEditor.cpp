@@ -193,11 +193,9 @@ uint32_t Plugin::editorEvent2(PluginMouseEventRecord& record) {
   record.handled = 0;
   if (!m_editor) return kPluginDone;
   UI::Frame* const frame = m_editor->getFrame();
-  UI::Point point{record.x, record.y};
-  if (record.useCurrentPosition) {
-    const UI::Point mouse = frame->getMouseLocation();
-    point = {mouse.x + frame->getOrigin().x, mouse.y + frame->getOrigin().y};
-  }
+  const UI::Point point = record.useCurrentPosition
+                              ? UI::Native::PlatformSupport::getMouseLocationInView(frame)
+                              : UI::Point{record.x, record.y};
   record.handled =
       frame->mouseEvent(record.kind, point, record.flags, static_cast<int32_t>(record.wheelDelta));
   return kPluginDone;

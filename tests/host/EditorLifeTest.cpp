@@ -37,6 +37,17 @@ size_t countWindows(X11Server& server, xcb_window_t window) {
   return count;
 }
 
+constexpr unsigned kWear = 3;
+
+/// The faceplate in a window of its own on a virtual display.
+struct ShownEditor {
+  X11Server server;
+  BundleClient plugin{TARVO_BUILD_DIR "/Tarvo.bundle", 44100, 2, false};
+  const EditorHost editor{plugin};
+
+  ShownEditor() { X11Server::settle(); }
+};
+
 std::vector<float> makeTone() {
   std::vector<float> samples(2 * 44100);
   for (size_t index = 0; index < samples.size(); ++index)
@@ -130,12 +141,9 @@ TEST(EditorOnX11, LeavesTheSpaceBarToTheHost) {
 
 /// Window managers then give the keyboard to the window itself, not to the editor in it.
 TEST(EditorOnX11, HearsKeysAfterAPressOnTheTitleBar) {
-  constexpr unsigned kWear = 3;
   constexpr int kTab = 23, kUp = 111;
-  X11Server server;
-  BundleClient plugin(TARVO_BUILD_DIR "/Tarvo.bundle", 44100, 2, false);
-  const EditorHost editor(plugin);
-  X11Server::settle();
+  ShownEditor shown;
+  auto& [server, plugin, editor] = shown;
   server.key(kTab);  // to the first fader
   X11Server::settle();
   server.setFocus(editor.number());
@@ -147,12 +155,9 @@ TEST(EditorOnX11, HearsKeysAfterAPressOnTheTitleBar) {
 
 /// A mouse that reports a thousand times a second must not make the fader crawl behind it.
 TEST(EditorOnX11, FadersKeepUpWithAFastMouse) {
-  constexpr unsigned kWear = 3;
   constexpr int kX = 201, kLowest = 323;
-  X11Server server;
-  BundleClient plugin(TARVO_BUILD_DIR "/Tarvo.bundle", 44100, 2, false);
-  const EditorHost editor(plugin);
-  X11Server::settle();
+  ShownEditor shown;
+  auto& [server, plugin, editor] = shown;
   xcb_connection_t* const connection = server.connection();
   xcb_translate_coordinates_reply_t* const corner = xcb_translate_coordinates_reply(
       connection, xcb_translate_coordinates(connection, editor.number(), server.root(), 0, 0), nullptr);

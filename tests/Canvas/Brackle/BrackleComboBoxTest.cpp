@@ -225,7 +225,6 @@ TEST_F(BrackleComboBoxTest, ALabelAboveStaysInPlaceInAPopover) {
     box->getLabel()->SetPropertyValue<uint32_t>("Color", 0xFFFFFFFF);
     box->getLabel()->setRect(150, 50, 100, 20);
     const std::string picture = ui.picture({{0xFF000000, '.'}});
-    delete box->getLabel();
     delete box;
     return picture.find_first_not_of(".\n", 301 * 45) / 301;
   };
