@@ -20,6 +20,7 @@ namespace {
 void announceLayoutLater(const std::shared_ptr<AccessibleElement>& element) {
   static AccessibleElements changed;
   if (std::find(changed.begin(), changed.end(), element) != changed.end()) return;
+  keepCodeOf(*element);
   changed.push_back(element);
   if (changed.size() > 1) return;
   RunLoop::main().post([] {
