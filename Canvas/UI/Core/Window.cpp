@@ -343,9 +343,11 @@ void Window::updateFramePositions() {
 void Window::show() {
   if (m_visible) return;
   m_visible = true;
-  shown();
-  if (m_hasFocus || m_containsFocus) m_frame->updateFocusIndicator(false);
   invalidate();
+  const WindowGuard self(this);
+  shown();
+  if (!self.isAlive()) return;
+  if (m_hasFocus || m_containsFocus) m_frame->updateFocusIndicator(false);
   VisibilitySignal(true);
 }
 
@@ -388,8 +390,8 @@ void Window::setAlpha(uint8_t alpha) {
   if (alpha == m_alpha) return;
   m_alpha = alpha;
   m_effectiveAlpha = combineAlpha(m_alpha, m_inheritedAlpha);
-  alphaChanged();
   invalidate();
+  alphaChanged();
 }
 
 void Window::setStateAlpha(uint8_t alpha) {
