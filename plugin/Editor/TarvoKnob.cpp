@@ -15,7 +15,6 @@ namespace UI {
 namespace {
 
 constexpr float kStepsPerPixel = 0.1f;
-constexpr float kWheelNotch = 120.0f;
 
 /// Takes the whole steps out of `steps` and leaves the rest in `remainder`.
 int takeWholeSteps(float steps, float& remainder) {

@@ -181,9 +181,8 @@ bool TarvoSlider::leftMouseDoubleClick(const Point&, unsigned) {
 
 /// A decibel or a percent for each notch.
 bool TarvoSlider::mouseWheel(const Point&, int delta, unsigned flags) {
-  constexpr float kNotch = 120.0f;
   const float speed = flags & kCommandFlag ? 0.1f : flags & kShiftFlag ? 10.0f : 1.0f;
-  if (setValue(getValue() + static_cast<float>(delta) / kNotch * speed))
+  if (setValue(getValue() + static_cast<float>(delta) / kWheelNotch * speed))
     showTip(true, m_traits.tipOffset, m_traits.tipAnchorLeft);
   return true;
 }

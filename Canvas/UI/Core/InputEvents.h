@@ -12,11 +12,14 @@ enum MouseEventKind : unsigned {
   kRightMouseDoubleClick = 5,
   /// With or without a pressed button.
   kMouseMove = 6,
-  /// 120 for each notch, positive away from the user.
+  /// Counts `kWheelNotch` for each notch, positive away from the user.
   kMouseWheel = 7,
   /// The system asks which cursor to show.
   kCursorUpdate = 8,
 };
+
+/// What a wheel event tells for one notch. Wheels that scroll smoothly tell less at a time.
+inline constexpr float kWheelNotch = 120.0f;
 
 enum KeyEventKind : unsigned {
   kKeyPress = 0,

@@ -331,7 +331,7 @@ class Window : public Object, public Util::PropertyHolder {
   virtual bool mouseMove(const Point& point, unsigned flags);
   virtual void mouseEnter() {}
   virtual void mouseLeave() {}
-  /// 120 for each notch.
+  /// `delta` is `kWheelNotch` for each notch.
   virtual bool mouseWheel(const Point& point, int delta, unsigned flags);
 
   /// Key codes are those of KeyCodes.h. False hands the key to the parent.

@@ -35,8 +35,7 @@ namespace {
 constexpr uint32_t kZoomBackground = 0xFFEEEEEE;
 constexpr unsigned kRefreshMs = 50;
 constexpr value_range<float> kFactorRange{4.0f, 32.0f};
-/// Of the zoom factor, for each unit of a wheel event; a notch has 120.
-constexpr float kWheelFactor = 0.025f;
+constexpr float kFactorPerNotch = 3.0f;
 
 /// The magnified pixels leave this much free: at both sides together, and above and below.
 constexpr int kSideMargins = 8;
@@ -406,7 +405,8 @@ bool PixelZoom::leftMouseUp(const Point&, unsigned) {
 
 bool PixelZoom::mouseWheel(const Point& point, int delta, unsigned) {
   if (!m_view.contains(point)) return false;
-  m_zoomParam.SetValueAsEdit(m_zoomParam.GetValue() + static_cast<float>(delta) * kWheelFactor);
+  m_zoomParam.SetValueAsEdit(m_zoomParam.GetValue() +
+                             static_cast<float>(delta) / kWheelNotch * kFactorPerNotch);
   return true;
 }
 

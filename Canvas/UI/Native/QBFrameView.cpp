@@ -41,11 +41,11 @@ bool isDoubleClick(const DesktopEvent& event) {
   return event.clickCount > 0 && event.clickCount % 2 == 0;
 }
 
-/// A notch of a wheel counts 120, whichever way it turns; what scrolls smoothly counts its points.
+/// A notch of a wheel counts the same, whichever way it turns; what scrolls smoothly counts its points.
 double wheelDelta(const DesktopEvent& event) {
   const double delta = event.deltaY != 0 ? event.deltaY : event.deltaX;
   if (event.isPrecise) return delta;
-  return delta > 0 ? 120 : delta < 0 ? -120 : 0;
+  return delta > 0 ? kWheelNotch : delta < 0 ? -kWheelNotch : 0;
 }
 
 }  // namespace

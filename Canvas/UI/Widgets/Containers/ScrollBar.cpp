@@ -184,10 +184,10 @@ void ScrollBar::cancelPress() {
 
 /// Away from the user scrolls towards the minimum.
 bool ScrollBar::mouseWheel(const Point&, int delta, unsigned flags) {
-  constexpr double kNotch = -120.0;
   constexpr double kPixelsPerNotch = 3.0;
   if (!hasRange()) return true;
-  double amount = delta / kNotch * (m_wheelMode == WheelMode::kPositions ? m_wheelStep : kPixelsPerNotch);
+  double amount =
+      -delta / kWheelNotch * (m_wheelMode == WheelMode::kPositions ? m_wheelStep : kPixelsPerNotch);
   if (flags & kShiftFlag) amount *= 10;
   if (flags & kCommandFlag) amount /= 3;
   if (m_wheelMode == WheelMode::kPositions)

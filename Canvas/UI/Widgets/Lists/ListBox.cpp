@@ -414,7 +414,7 @@ bool ListBox::mouseMove(const Point&, unsigned) {
 bool ListBox::mouseWheel(const Point& point, int delta, unsigned flags) {
   if (!m_reportsRowWheel || (flags & kRowWheelFlags) != kRowWheelFlags) return false;
   const checked_value<unsigned> hit = hitTestItem(point);
-  if (hit && *hit > 0) rowWheel(*hit, static_cast<float>(delta) / 120.0f);
+  if (hit && *hit > 0) rowWheel(*hit, static_cast<float>(delta) / kWheelNotch);
   return true;
 }
 

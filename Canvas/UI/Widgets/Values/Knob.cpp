@@ -415,8 +415,7 @@ bool Knob::rightMouseUp(const Point&, unsigned) {
 }
 
 bool Knob::mouseWheel(const Point&, int delta, unsigned flags) {
-  constexpr float kNotch = 120.0f;
-  float step = positionCount() * kWheelShare * wheelSensitivity * static_cast<float>(delta) / kNotch;
+  float step = positionCount() * kWheelShare * wheelSensitivity * static_cast<float>(delta) / kWheelNotch;
   if (flags & kShiftFlag) step *= modifierMultiplier;
   if (flags & kCommandFlag) step /= modifierMultiplier;
   const WindowGuard self(this);

@@ -367,7 +367,6 @@ bool ScrubText::leftMouseDoubleClick(const Point&, unsigned flags) {
 }
 
 bool ScrubText::mouseWheel(const Point&, int delta, unsigned flags) {
-  constexpr float kNotch = 120.0f;
   const float old = value();
   const WindowGuard self(this);
   pressed();
@@ -375,7 +374,7 @@ bool ScrubText::mouseWheel(const Point&, int delta, unsigned flags) {
   if (!wheelEnabled) return false;
   const float multiplier = GetProperty<float>(kWheelMultiplier).value_or(1.0f);
   const float step =
-      withModifiers(static_cast<float>(delta) * multiplier / kNotch * m_dragSensitivity, flags);
+      withModifiers(static_cast<float>(delta) * multiplier / kWheelNotch * m_dragSensitivity, flags);
   const bool changed = applyDelta(m_logarithmic ? mapLogDelta(step) : step);
   if (self.isAlive() && changed) changedByWheel();
   if (self.isAlive() && value() != old) announceValue();

@@ -15,7 +15,6 @@ namespace UI {
 
 namespace {
 
-constexpr float kNotch = 120.0f;
 constexpr float kCoarse = 10.0f;
 constexpr float kFine = 0.1f;
 /// The logarithm of a step too small to have one.
@@ -149,7 +148,7 @@ void SliderGroup::sliderKeyReleased() {
 
 bool SliderGroup::mouseWheel(const Point&, int delta, unsigned flags) {
   if (!slider) return false;
-  float notches = static_cast<float>(delta) / kNotch;
+  float notches = static_cast<float>(delta) / kWheelNotch;
   if (flags & kCommandFlag) notches *= kFine;
   if (flags & kShiftFlag) notches *= kCoarse;
   float target = wheelTarget(notches, flags);
