@@ -86,6 +86,8 @@ TEST_F(MultiTextTest, BreaksLines) {
       {"Key:\tone two\nnext line here", 9, {"Key:one", "....two", "next line", "here"}},
       {"Key:\tabcdefghijk", 9, {"Key:abcde", "....fghij", "....k"}},
       {"\tabc def", 4, {"abc", "def"}},
+      // An indent that leaves no room is none.
+      {"Key:\tone two", 4, {"Key:", "one", "two"}},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.text);

@@ -45,9 +45,7 @@ int LineBreaker::measure(size_t end) const {
 
 bool LineBreaker::fits(size_t end) const {
   if (!m_limits.width) return true;
-  const int width = *m_limits.width;
-  const bool narrowed = m_limits.indentsNarrow && m_indent < width;
-  return measure(end) <= (narrowed ? width - m_indent : width);
+  return measure(end) <= *m_limits.width - (m_limits.indentsNarrow ? m_indent : 0);
 }
 
 /// Ends a line that gets too wide with its last word: before that word, or else inside it. False when a
@@ -62,6 +60,8 @@ bool LineBreaker::wrap(size_t word, size_t end) {
     finishLine(cut, cut);
   }
   m_indent = m_hangingIndent;
+  // Where not even a letter has room beside the indent, the line begins at the edge.
+  if (!fits(UTF8::endOfCharacter(m_text, m_start))) m_indent = 0;
   return true;
 }
 
