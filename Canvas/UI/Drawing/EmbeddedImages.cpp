@@ -145,11 +145,13 @@ void reportDamagedImage(uint32_t byteCount) {
 
 std::shared_ptr<DIBits> getEmbeddedImage(const String& name, bool reportMissing, float gamma) {
   auto& cache = imageCache();
-  if (const auto found = cache.find(name); found != cache.end() && found->second.gamma == gamma) {
+  const auto [data, size] = ResourceManager::Instance().GetResourceData(name);
+  // Designers change the pictures in the override folder while the old ones are shown.
+  const auto found = cache.find(name);
+  if (found != cache.end() && found->second.gamma == gamma && found->second.data == data) {
     if (std::shared_ptr<DIBits> bitmap = found->second.bitmap.lock()) return bitmap;
   }
 
-  const auto [data, size] = ResourceManager::Instance().GetResourceData(name);
   if (!data) {
     if (reportMissing) reportMissingImage(name);
     return nullptr;
@@ -163,11 +165,8 @@ Size getEmbeddedImageSize(const String& name) {
   auto& cache = imageCache();
   const auto [data, byteCount] = ResourceManager::Instance().GetResourceData(name);
   const auto found = cache.find(name);
-  if (found != cache.end()) {
-    if (data && found->second.data == data) return found->second.size;
-    if (const std::shared_ptr<DIBits> bitmap = found->second.bitmap.lock())
-      return {bitmap->getWidth(), bitmap->getHeight()};
-  }
+  if (found != cache.end() && found->second.data == data && (data || !found->second.bitmap.expired()))
+    return found->second.size;
   if (!data) {
     reportMissingImage(name);
     return {};
@@ -195,7 +194,8 @@ std::shared_ptr<DIBits> getEmbeddedPNG(uint32_t byteCount, const uint8_t* bytes,
 
 void cacheEmbeddedImage(const String& name, const std::shared_ptr<DIBits>& bitmap, float gamma) {
   EmbeddedImageCacheEntry& entry = imageCache()[name];
-  if (entry.bitmap.expired()) entry = {bitmap, gamma, nullptr, Size()};
+  if (bitmap && entry.bitmap.expired())
+    entry = {bitmap, gamma, nullptr, {bitmap->getWidth(), bitmap->getHeight()}};
 }
 
 }  // namespace UI

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 #include <png.h>
 
+#include <chrono>
+#include <filesystem>
 #include <random>
 #include <string>
 #include <vector>
@@ -224,6 +226,17 @@ TEST_F(EmbeddedImageTest, SharesABitmapWhileSomebodyHoldsIt) {
   const std::weak_ptr<DIBits> gone = getEmbeddedImage("UI/Shared.png");
   EXPECT_TRUE(gone.expired());
   EXPECT_EQ(pixelsOf(*getEmbeddedImage("UI/Shared.png")), Pixels{0xFF404040});
+}
+
+TEST_F(EmbeddedImageTest, ShowsAChangedFileThoughTheOldOneIsStillShown) {
+  const std::string file = folder.write("UI/Logo.png", gray({64}));
+  const std::shared_ptr<DIBits> old = getEmbeddedImage("UI/Logo.png");
+  folder.write("UI/Logo.png", gray({1, 2}));
+  std::filesystem::last_write_time(file, std::filesystem::last_write_time(file) + std::chrono::seconds(5));
+  Image image(String("UI/Logo.png"));
+  EXPECT_EQ(image.getWidth(), 2u);
+  EXPECT_EQ(pixelsOf(*image.getBitmapForScale(1)), (Pixels{0xFF010101, 0xFF020202}));
+  EXPECT_EQ(pixelsOf(*old), Pixels{0xFF404040});
 }
 
 TEST_F(EmbeddedImageTest, GivesNothingForMissingAndDamagedPictures) {
