@@ -2,13 +2,12 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 
-#include <csignal>
 #include <filesystem>
 #include <string_view>
 #include <vector>
 
+#include "tests/Support/FullDisk.h"
 #include "tests/Support/TemporaryFolder.h"
 
 namespace {
@@ -51,18 +50,11 @@ TEST(AtomicFileTest, ReplacesTheFileOnlyWhenCommitted) {
 TEST(AtomicFileTest, AFailedWriteLeavesTheOldFile) {
   const TemporaryFolder folder;
   const std::string path = folder.write("old.txt", "old");
-  // The nearest thing to a full disk.
-  rlimit limit;
-  getrlimit(RLIMIT_FSIZE, &limit);
-  const rlimit small = {1000, limit.rlim_max};
-  const auto handler = std::signal(SIGXFSZ, SIG_IGN);
-  setrlimit(RLIMIT_FSIZE, &small);
   {
+    const FullDisk disk;
     Util::AtomicFile file(path.c_str());
     EXPECT_FALSE(file.Write(std::vector<uint8_t>(2000)));
   }
-  setrlimit(RLIMIT_FSIZE, &limit);
-  std::signal(SIGXFSZ, handler);
   EXPECT_EQ(folder.read("old.txt"), "old");
   EXPECT_THAT(namesIn(folder), UnorderedElementsAre("old.txt"));
 }

@@ -1,12 +1,15 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <fstream>
 #include <random>
 #include <sstream>
 
 #include "Canvas/UI/Basics/KeyCodes.h"
 #include "qBBase/Util/ResourceManager.h"
 #include "tests/Canvas/Design/DesignedCanvas.h"
+#include "tests/Canvas/Design/ToolDriver.h"
+#include "tests/Support/FullDisk.h"
 #include "tests/Support/PrintString.h"
 #include "tests/Support/TemporaryFolder.h"
 
@@ -574,6 +577,43 @@ TEST_F(DesignFilesTest, SavesTheOutermostFileAndKeepsItWhenThatFails) {
   inner->setRect(5, 5, 10, 10);
   ui.keys("S", kShiftFlag);
   EXPECT_EQ(folder.read("Kept/Panel.layout"), saved);
+}
+
+// Each keeps one of the files that belong to the layout from being written.
+TEST_F(DesignFilesTest, SaysThatALayoutIsSavedOnlyWhenAllOfItIs) {
+  Window* const panel = ui.add("Panel", {0, 0, 100, 100});
+  panel->setLayoutKey("Panel");
+  const ToolDriver aid(ui, ui.canvas.getDesignAid());
+  const auto save = [&] {
+    ui.keys("S", kShiftFlag);
+    return aid.text("ObjectInfoText");
+  };
+  const std::string saved = "Saved layout to Main.layout", failed = "SaveLayout failed";
+  const auto blockBy = [&](const char* name, bool isFolder) {
+    const std::filesystem::path file = folder / name, aside = folder / "Aside";
+    std::filesystem::rename(file, aside);
+    isFolder ? void(std::filesystem::create_directory(file)) : void(std::ofstream(file));
+    EXPECT_EQ(save(), failed) << name;
+    std::filesystem::remove(file);
+    std::filesystem::rename(aside, file);
+  };
+  EXPECT_EQ(save(), saved);
+  blockBy("UI", false);
+  blockBy("UI/Layout", false);
+  blockBy("UI/Layout/Main.layout", true);
+  blockBy("UI/Layout/Panel.layout", true);
+  {
+    const FullDisk disk;
+    EXPECT_EQ(save(), failed);
+  }
+  EXPECT_EQ(save(), saved);
+
+  for (const char* const unusable : {"/dev/full/", "/nowhere/", ""}) {
+    ResourceManager::Instance().SetOverrideFolder(String(unusable));
+    EXPECT_EQ(save(), failed) << unusable;
+  }
+  ui.frame.setLayoutKey("");
+  EXPECT_EQ(save(), "SaveLayout failed - frame has no layout key");
 }
 
 // Pictures ------------------------------------------------------------------------------------------------
