@@ -293,6 +293,8 @@ class Frame : public Object, public Controller::KeyValueCoding {
   ModalDialog* m_modalDialog = nullptr;
   Window* m_captureWindow = nullptr;
   bool m_captureBeingTaken = false;
+  /// The last key that was pressed, when nobody wanted it.
+  unsigned m_unwantedKey = 0;
 
   FrameFocus m_focus;
   FrameHover m_hover;

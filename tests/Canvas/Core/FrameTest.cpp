@@ -250,6 +250,23 @@ TEST_F(FrameTest, KeysGoUpFromTheFocusAndThenToTheKeyFrame) {
   m_ui.keyDown(65);
 }
 
+TEST_F(FrameTest, HeldKeysActOnce) {
+  Probe* const focus = add(nullptr, "F", Rect::fromSize(0, 0, 50, 50));
+  focus->takeFocus();
+  takeLog();
+  for (const bool handles : {true, false}) {
+    focus->handles = handles;
+    for (const unsigned key : {UI::kKeyReturn, UI::kKeyEscape, UI::kKeyRight}) {
+      // What nobody wants goes on to the host, as often as it comes.
+      for (const bool repeat : {false, true, true}) EXPECT_EQ(m_ui.keyDown(key, 0, repeat), handles);
+    }
+    EXPECT_EQ(takeLog(), "F.key13 F.key27 F.key39 F.key39 F.key39 ");
+  }
+  // Held since another window had the keys.
+  m_ui.keyDown(UI::kKeyRight);
+  EXPECT_TRUE(m_ui.keyDown(UI::kKeyEscape, 0, true));
+}
+
 // Timers and painting -----------------------------------------------------------------------------------
 
 TEST_F(FrameTest, TimersMayComeAndGoWhileTheyFire) {

@@ -198,7 +198,6 @@ void Slider::timerFired(unsigned) {
 bool Slider::keyDown(unsigned key, unsigned flags, bool repeat) {
   if (std::find(m_ignoredKeys.begin(), m_ignoredKeys.end(), key) != m_ignoredKeys.end()) return false;
   if (flags == 0 && !IsOptionKeyDown() && (key == kKeyF2 || key == kKeyEnter)) {
-    if (repeat) return true;
     if (getReadoutBox().isEmpty())
       editKeyPressed();
     else
