@@ -76,6 +76,14 @@ TEST_F(ButtonTest, EveryModeAnswersInItsOwnWay) {
          ui.move(kInside);
          ui.release(kInside);
        }},
+      {"off, Enter",
+       [&] {
+         ui.press(kInside);
+         ui.move(kOutside);
+         ui.key(UI::kKeyEnter);
+         ui.move(kOutside);
+         ui.release(kOutside);
+       }},
       {"double click",
        [&] {
          EXPECT_TRUE(ui.mouse(UI::kLeftMouseDoubleClick, kInside));
@@ -90,15 +98,15 @@ TEST_F(ButtonTest, EveryModeAnswersInItsOwnWay) {
     bool pressed;
     std::vector<std::string> expected;
   } cases[] = {
-      {Mode::MODE_DEFAULT, false, {"prc", "pr", "prc", "prc", "c", "R"}},
-      {Mode::MODE_STICKY, false, {"prc+", "pr", "prc+", "prc+", "c+", "c+"}},
-      {Mode::MODE_STICKY, true, {"+", "+", "+", "+", "+", "+"}},
-      {Mode::MODE_EMITONMOUSEPRESS, false, {"c", "c", "c", "c", "c", "R"}},
-      {Mode::MODE_EMITONMOUSEPRESS, true, {"c+", "c+", "c+", "c+", "c+", "R+"}},
-      {Mode::MODE_TOGGLEONMOUSEPRESS, false, {"c+", "c+", "c+", "c+", "c+", "c+"}},
-      {Mode::MODE_TOGGLEONMOUSEPRESS, true, {"c", "c", "c", "c", "c", "c"}},
-      {Mode::MODE_TOGGLEONMOUSERELEASE, false, {"prc+", "pr+", "prc", "prc+", "c+", "c+"}},
-      {Mode::MODE_TOGGLEONMOUSERELEASE, true, {"prc", "pr+", "prc", "prc", "c", "c"}},
+      {Mode::MODE_DEFAULT, false, {"prc", "pr", "prc", "pr", "prc", "c", "R"}},
+      {Mode::MODE_STICKY, false, {"prc+", "pr", "prc+", "pr", "prc+", "c+", "c+"}},
+      {Mode::MODE_STICKY, true, {"+", "+", "+", "+", "+", "+", "+"}},
+      {Mode::MODE_EMITONMOUSEPRESS, false, {"c", "c", "c", "cc", "c", "c", "R"}},
+      {Mode::MODE_EMITONMOUSEPRESS, true, {"c+", "c+", "c+", "cc+", "c+", "c+", "R+"}},
+      {Mode::MODE_TOGGLEONMOUSEPRESS, false, {"c+", "c+", "c+", "cc", "c+", "c+", "c+"}},
+      {Mode::MODE_TOGGLEONMOUSEPRESS, true, {"c", "c", "c", "cc+", "c", "c", "c"}},
+      {Mode::MODE_TOGGLEONMOUSERELEASE, false, {"prc+", "pr+", "prc", "pr+", "prc+", "c+", "c+"}},
+      {Mode::MODE_TOGGLEONMOUSERELEASE, true, {"prc", "pr+", "prc", "pr+", "prc", "c", "c"}},
   };
   for (const auto& test : cases) {
     for (size_t i = 0; i < actions.size(); ++i) {
@@ -141,6 +149,20 @@ TEST_F(ButtonTest, TheOptionKeyAndTheRightButton) {
   EXPECT_EQ(button->taken(), "");
   // The state stays with the left button.
   EXPECT_TRUE(button->isPressed());
+
+  // Each press ends with its own button.
+  button->setMode(Mode::MODE_DEFAULT);
+  ui.mouse(UI::kRightMouseDown, kInside);
+  ui.click(kInside);
+  EXPECT_EQ(button->taken(), "");
+  ui.mouse(UI::kRightMouseUp, kInside);
+  EXPECT_EQ(button->taken(), "R");
+  ui.press(kInside);
+  ui.mouse(UI::kRightMouseDown, kInside);
+  ui.mouse(UI::kRightMouseUp, kInside);
+  EXPECT_TRUE(button->isPressed());
+  ui.release(kInside);
+  EXPECT_EQ(button->taken(), "prc");
 }
 
 TEST_F(ButtonTest, KeysAndDoubleClicks) {

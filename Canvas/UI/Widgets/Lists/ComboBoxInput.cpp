@@ -224,7 +224,8 @@ bool ComboBox::mouseMove(const Point& point, unsigned flags) {
 bool ComboBox::leftMouseUp(const Point& point, unsigned) {
   if (!isHeld()) return false;
   const WindowGuard self(this);
-  if (m_enteredPopup && isPopupOpen()) m_popup->chooseAt(toPopup(point));
+  const bool released = !getFrame()->isCaptureBeingTaken();
+  if (released && m_enteredPopup && isPopupOpen()) m_popup->chooseAt(toPopup(point));
   if (!self.isAlive()) return true;
   m_dragOrigin.reset();
   m_enteredPopup = false;
