@@ -481,6 +481,14 @@ TEST_F(FileExplorerViewTest, MakesNewFolders) {
   EXPECT_TRUE(exists("a/New Folder"));
   ui.click(at("a/a1.xml"));
   EXPECT_EQ(nameOf(view->getTargetFolder()), "a/");
+  // What was selected may be gone.
+  view->addSelectedFolder(path("gone"));
+  EXPECT_EQ(nameOf(view->getTargetFolder()), "a/");
+  view->clearSelectedFiles();
+  view->clearSelectedFolders();
+  view->addSelectedFolder(path("gone"));
+  view->createNewFolder();
+  EXPECT_TRUE(exists("New Folder"));
 
   // Without a root there is no place for one.
   delete view;

@@ -148,8 +148,10 @@ void FileExplorerView::renameExpandedPaths(const String& oldPath, const String& 
 
 // New folders ---------------------------------------------------------------------------------------------
 
+/// What was renamed or deleted is still selected, but takes nothing in.
 String FileExplorerView::getTargetFolder() {
-  if (const checked_value<String> folder = getLastSelectedFolder()) return Path::Normalize(*folder);
+  const checked_value<String> folder = getLastSelectedFolder();
+  if (folder && Util::Dir(*folder).Exists()) return Path::Normalize(*folder);
   const checked_value<String> file = getLastSelectedFile();
   if (file && !m_model.isPlace(*file)) return Path::GetParentFolder(*file);
   return getRootPath();
