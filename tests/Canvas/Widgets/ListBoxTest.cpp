@@ -100,6 +100,12 @@ TEST_F(ListBoxTest, AClickSelects) {
   list->clickItem(0);
   list->clickItem(3);
   EXPECT_THAT(taken(), ElementsAre("0"));
+
+  // All rows look like the list, whenever they came.
+  list->setEnabled(false);
+  list->addItem("late");
+  EXPECT_EQ(list->getItem(0)->getEffectiveAlpha(), 125);
+  EXPECT_EQ(list->getItem(3)->getEffectiveAlpha(), 125);
 }
 
 TEST_F(ListBoxTest, SeveralRowsCanBeSelected) {

@@ -339,6 +339,10 @@ void ListBox::layout() {
   m_scrollView->setRect(getContentRect());
 }
 
+void ListBox::enabledChanged() {
+  for (const auto& item : m_items) item->setRowEnabled(isEnabled());
+}
+
 void ListBox::draw(DrawContext& context) {
   const Rect whole = Rect::fromSize(0, 0, static_cast<int>(getWidth()), static_cast<int>(getHeight()));
   context.fillRect(whole, DrawContext::kFill, getColorProperty(), getEffectiveAlpha());

@@ -137,6 +137,7 @@ class ListBox : public Window {
   void draw(DrawContext& context) override;
   String getAccessibilityValue() override { return String(); }
   void layout() override;
+  void enabledChanged() override;
   bool leftMouseDown(const Point& point, unsigned flags) override;
   bool leftMouseUp(const Point& point, unsigned flags) override;
   bool leftMouseDoubleClick(const Point& point, unsigned flags) override;
