@@ -127,7 +127,7 @@ class Slider : public UI::Slider {
   const Style m_style;
   const bool m_hasReadout;
   Window* m_background = nullptr;
-  OwnedWindow<Label> m_unitsLabel;
+  OwnedWindow<Label> m_unitsLabel{this};
   bool m_showsUnitsLabel = false;
   Point m_unitsLabelOffset{0, 0};
 

@@ -71,7 +71,7 @@ void SnapSlider::addLabel(const String& text) {
       new Text(getFrame(), getParent(), String("%1 SnapLabel %2").Arg(GetName()).Arg(number), text);
   label->setAlignment(Text::kCenter);
   if (!isVisible()) label->hide();
-  m_labels.emplace_back().reset(label);
+  m_labels.emplace_back(this).reset(label);
   positionLabels.push_back(text);
 }
 

@@ -43,8 +43,8 @@ class TamarelScrubText : public ScrubText {
   void abbreviate();
   void sizeToText();
 
-  OwnedWindow<Text> m_caption;
-  OwnedWindow<Text> m_units;
+  OwnedWindow<Text> m_caption{this};
+  OwnedWindow<Text> m_units{this};
   /// The gap between number and units, and how far the units stand below the middle.
   Point m_unitsOffset{0, 0};
   Point m_captionOffset{0, 0};

@@ -351,6 +351,9 @@ class Window : public Object, public Util::PropertyHolder {
   Signal<> DestroyedSignal;
   /// True by `show`, false by `hide`.
   Signal<bool> VisibilitySignal;
+  /// This window or an ancestor has another parent, or another place in the drawing order. Carries the one
+  /// that was moved, and its old parent.
+  Signal<Window*, Window*> MovedInTreeSignal;
   /// Just before the tool tip of this window is shown.
   Signal<Window*> ToolTipSignal;
   KeyboardMessageSignal KeyboardMessage;
@@ -362,6 +365,7 @@ class Window : public Object, public Util::PropertyHolder {
   /// now: destroy it.
   void forgetFrame();
   void release(Window* child);
+  void notifyMovedInTree(Window* moved, Window* oldParent);
   void setFrameOfSubtree(Frame* frame);
   /// Whether the size is fixed or not.
   void changeRect(int x, int y, unsigned width, unsigned height);

@@ -213,6 +213,7 @@ TEST_F(CheckBoxTest, DrawsItsStateInItsColour) {
 ........
 )");
   box->setEnabled(false);
+  EXPECT_EQ(box->getLabel()->getEffectiveAlpha(), 135);
   EXPECT_EQ(corner(), R"(
 ........
 .++++++.

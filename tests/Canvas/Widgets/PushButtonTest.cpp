@@ -184,7 +184,10 @@ TEST_F(PushButtonTest, TheLabelStandsAbove) {
   EXPECT_FALSE(label->isVisible());
   button->show();
   button->setEnabled(false);
-  EXPECT_EQ(label->getAlpha(), 150);
+  EXPECT_EQ(label->getEffectiveAlpha(), 150);
+  button->setAlpha(200);
+  EXPECT_EQ(label->getEffectiveAlpha(), 95);
+  button->setAlpha(255);
   EXPECT_EQ(button->getStateAlpha(), 135);
 
   TestPushButton* const bare = make();
@@ -200,7 +203,7 @@ TEST_F(PushButtonTest, TheLabelStandsAbove) {
   hidden->setEnabled(false);
   hidden->SetPropertyValue<String>("Label Text", "New");
   EXPECT_FALSE(hidden->getLabel()->isVisible());
-  EXPECT_EQ(hidden->getLabel()->getAlpha(), 150);
+  EXPECT_EQ(hidden->getLabel()->getEffectiveAlpha(), 150);
 }
 
 /// The label is a child of the parent and belongs to the button.

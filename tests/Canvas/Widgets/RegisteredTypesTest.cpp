@@ -82,6 +82,32 @@ TEST_F(RegisteredTypes, CanBeOperatedAtAnySizeAndDestroyed) {
   EXPECT_EQ(ui->pixel({20, 20}), 0xFF363C48);
 }
 
+/// Labels and readouts stand beside their controls: they go along, and leave nothing behind.
+TEST_F(RegisteredTypes, TakeTheirLabelsAlong) {
+  const auto ui = makeCanvas(1);
+  UI::Window first(&ui->frame, nullptr, "First");
+  UI::Window second(&ui->frame, nullptr, "Second");
+  auto* const other = new UI::Window(&ui->frame, &second, "Other");
+  for (const String& type : typeNames(*ui)) {
+    SCOPED_TRACE(type.CStr());
+    UI::Window* const window = ui->canvas.getWindowFactory().create(type, &ui->frame, &first, type);
+    window->SetPropertyValue<String>("Label Text", "Label");
+    const size_t count = first.getChildren().size();
+    window->setParent(&second, nullptr);
+    EXPECT_TRUE(first.getChildren().empty());
+    EXPECT_EQ(second.getChildren().size(), count + 1);
+    window->placeBelow(nullptr);
+    EXPECT_EQ(second.getChildren().back(), other);
+    window->placeAbove(nullptr);
+    EXPECT_EQ(second.getChildren().front(), other);
+    window->hide();
+    for (const UI::Window* const part : second.getChildren())
+      EXPECT_EQ(part->isVisible(), part == other) << part->GetName().CStr();
+    delete window;
+    EXPECT_EQ(second.getChildren().size(), 1u);
+  }
+}
+
 /// With TARVO_SHEETS set to a folder it draws all types there: normal, disabled, under the mouse and pressed.
 TEST_F(RegisteredTypes, DrawTheirStates) {
   const char* const folder = std::getenv("TARVO_SHEETS");

@@ -39,10 +39,8 @@ CheckBox::~CheckBox() {
 void CheckBox::init(const String& name, const String& label, OptionClick optionClick) {
   setLayoutSaveMode(kSave);
   AddStyledProperty<String>("Label", Util::PropertyType::kString, label, [this] { labelPropertyChanged(); });
-  m_label = std::make_unique<MultiText>(getFrame(), getParent(), String("CheckBox %1 Label Text").Arg(name),
-                                        getLabelText(), m_labelFont, true, Justification::kLeft, kNoSave,
-                                        checked_value<uint32_t>(), true);
-  m_label->setOwnedByParent(false);
+  m_label.reset(new MultiText(getFrame(), getParent(), String("CheckBox %1 Label Text").Arg(name),
+                              getLabelText(), m_labelFont, true, Justification::kLeft, kNoSave, {}, true));
   m_label->setLineSpacing(static_cast<unsigned>(kLabelLineSpacing));
   m_label->fitHeightToLines();
   setRect(getRect().left, getRect().top, kDefaultWidth, kDefaultHeight);
@@ -171,8 +169,6 @@ void CheckBox::layout() {
                                   : rect.left + rect.height() + m_labelSpacing;
   const int top = rect.top + rect.height() / 2 - label.height() / 2 + 1;
   m_label->setRect(left + m_labelOffsetX, top + m_labelOffsetY, m_label->getWidth(), m_label->getHeight());
-  // The window reaches over its label, so that a click there is one on the check box.
-  if (*getIndexInParent() != *m_label->getIndexInParent() + 1) placeAbove(m_label.get());
 }
 
 Rect CheckBox::getFocusRect() {
@@ -200,6 +196,7 @@ void CheckBox::alphaChanged() {
 
 void CheckBox::enabledChanged() {
   m_label->setEnabled(isEnabled());
+  m_label->setStateAlpha(isEnabled() ? 255 : static_cast<uint8_t>(getDisabledAlpha()));
   updateLabelColor();
   Button::enabledChanged();
 }

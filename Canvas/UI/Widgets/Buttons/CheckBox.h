@@ -1,10 +1,9 @@
 #pragma once
 
-#include <memory>
-
 #include "Canvas/UI/Core/ParamView.h"
 #include "Canvas/UI/Widgets/Buttons/Button.h"
 #include "Canvas/UI/Widgets/Buttons/PulseOverlayTimer.h"
+#include "Canvas/UI/Widgets/Containers/OwnedWindow.h"
 
 namespace UI {
 
@@ -95,7 +94,8 @@ class CheckBox : public Button, public ParamView<bool>, public PulseOverlayTimer
   void leavePulseTimer();
 
   bool m_labelCentred = false;
-  std::unique_ptr<MultiText> m_label;
+  /// Below the window, which reaches over it, so that a click there is one on the check box.
+  OwnedWindow<MultiText> m_label{this, OwnedWindow<MultiText>::kBelow};
   checked_value<unsigned> m_labelFont = unsigned{DEFAULTFONT_NORMAL};
   bool m_colorsLabel = true;
   checked_value<uint32_t> m_highlightColor;

@@ -113,12 +113,11 @@ void PushButton::scaleFactorChanged() {
 // The label, which is a window beside this one ------------------------------------------------------------
 
 void PushButton::createLabel(const String& text) {
-  m_label = std::make_unique<MultiText>(getFrame(), getParent(), String("%1 Label Text").Arg(GetName()), text,
-                                        checked_value<unsigned>(), true, m_labelJustification, kNoSave,
-                                        m_labelColor);
-  m_label->setOwnedByParent(false);
+  m_label.reset(new MultiText(getFrame(), getParent(), String("%1 Label Text").Arg(GetName()), text, {}, true,
+                              m_labelJustification, kNoSave, m_labelColor));
   if (!isVisible()) m_label->hide();
-  if (!isEnabled()) m_label->setAlpha(kDisabledLabelAlpha);
+  if (!isEnabled()) m_label->setStateAlpha(kDisabledLabelAlpha);
+  PushButton::alphaChanged();
 }
 
 void PushButton::labelTextChanged() {
@@ -169,8 +168,12 @@ void PushButton::hidden() {
 }
 
 void PushButton::enabledChanged() {
-  if (m_label) m_label->setAlpha(isEnabled() ? 255 : kDisabledLabelAlpha);
+  if (m_label) m_label->setStateAlpha(isEnabled() ? 255 : kDisabledLabelAlpha);
   Button::enabledChanged();
+}
+
+void PushButton::alphaChanged() {
+  if (m_label) m_label->setAlpha(getAlpha());
 }
 
 // Caption and pictures ------------------------------------------------------------------------------------

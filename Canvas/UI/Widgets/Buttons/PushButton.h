@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "Canvas/UI/Widgets/Buttons/Button.h"
+#include "Canvas/UI/Widgets/Containers/OwnedWindow.h"
 
 namespace UI {
 
@@ -69,6 +70,7 @@ class PushButton : public Button {
   void shown() override;
   void hidden() override;
   void enabledChanged() override;
+  void alphaChanged() override;
   void layout() override;
   void paletteChanged() override;
   void scaleFactorChanged() override;
@@ -106,7 +108,7 @@ class PushButton : public Button {
   unsigned m_captionFont = DEFAULTFONT_NORMAL;
   Point m_normalImageOffset{0, 0};
   Point m_pressedImageOffset{0, 0};
-  std::unique_ptr<MultiText> m_label;
+  OwnedWindow<MultiText> m_label{this};
   Justification m_labelJustification = Justification::kLeft;
   uint32_t m_borderColor;
   uint32_t m_fillColor;

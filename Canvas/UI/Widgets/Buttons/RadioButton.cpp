@@ -39,9 +39,7 @@ RadioButton::~RadioButton() = default;
 
 void RadioButton::init(const String& name) {
   setLayoutSaveMode(kSave);
-  m_label =
-      std::make_unique<Text>(getFrame(), getParent(), String("RadioButton %1 Label Text").Arg(name), "");
-  m_label->setOwnedByParent(false);
+  m_label.reset(new Text(getFrame(), getParent(), String("RadioButton %1 Label Text").Arg(name), ""));
   clickedSignal.connect([this] { onClick(); }, static_cast<Window*>(this));
   m_selected = getParam()->GetValue() == m_buttonNumber;
 

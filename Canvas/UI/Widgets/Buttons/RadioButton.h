@@ -1,9 +1,8 @@
 #pragma once
 
-#include <memory>
-
 #include "Canvas/UI/Core/ParamView.h"
 #include "Canvas/UI/Widgets/Buttons/Button.h"
+#include "Canvas/UI/Widgets/Containers/OwnedWindow.h"
 
 namespace UI {
 
@@ -61,7 +60,7 @@ class RadioButton : public Button, public ParamView<unsigned int> {
   void init(const String& name);
   void onClick();
 
-  std::unique_ptr<Text> m_label;
+  OwnedWindow<Text> m_label{this};
   unsigned m_buttonNumber;
   int m_labelYOffset = 0;
   int m_labelGap = 4;

@@ -34,8 +34,7 @@ BracketSet::BracketSet(Frame* frame, Window* parent, const String& name, const S
   setLayoutSaveMode(kSave);
   m_brackets = new BracketSetWindow(frame, this, "Bracket Window");
   m_brackets->hide();
-  m_caption = std::make_unique<Text>(frame, parent, String("BracketSet %1 Caption Text").Arg(name), caption);
-  m_caption->setOwnedByParent(false);
+  m_caption.reset(new Text(frame, parent, String("BracketSet %1 Caption Text").Arg(name), caption));
   SetPropertyValue<uint32_t>("Color", kDefaultColor);
   BracketSet::colorChanged();
   setRect(getRect().left, getRect().top, kDefaultSize, kDefaultSize);

@@ -1,8 +1,7 @@
 #pragma once
 
-#include <memory>
-
 #include "Canvas/UI/Core/Window.h"
+#include "Canvas/UI/Widgets/Containers/OwnedWindow.h"
 
 namespace UI {
 
@@ -45,7 +44,7 @@ class BracketSet : public Window {
 
   /// Says by its rectangle and its opacity how the brackets are drawn. Always hidden.
   BracketSetWindow* m_brackets = nullptr;
-  std::unique_ptr<Text> m_caption;
+  OwnedWindow<Text> m_caption{this};
 };
 
 }  // namespace UI

@@ -179,6 +179,7 @@ class ComboBox : public Window, public ParamView<unsigned int> {
   void shown() override;
   void hidden() override;
   void enabledChanged() override;
+  void alphaChanged() override;
   void layout() override;
   void timerFired(unsigned timerId) override;
   bool leftMouseDown(const Point& point, unsigned flags) override;
@@ -219,7 +220,7 @@ class ComboBox : public Window, public ParamView<unsigned int> {
   checked_value<unsigned> m_selected;
   checked_value<unsigned> m_defaultItem;
   String m_customText;
-  OwnedWindow<Text> m_label;
+  OwnedWindow<Text> m_label{this};
   unsigned m_textInset = 4;
   int m_textVerticalOffset = 0;
   unsigned m_labelGap = 3;

@@ -75,8 +75,8 @@ class SimpleSlider : public Slider {
   ImageStrip m_track;
   ImageStrip m_thumb;
   /// Both stand beside the slider.
-  OwnedWindow<Text> m_label;
-  OwnedWindow<Text> m_valueText;
+  OwnedWindow<Text> m_label{this};
+  OwnedWindow<Text> m_valueText{this};
   bool m_automaticReadout = true;
   String m_units;
   checked_value<int> m_decimalPlaces;

@@ -221,7 +221,7 @@ class Slider : public Window {
 
   Orientation m_orientation;
   unsigned m_readoutShiftLeft = 1;
-  OwnedWindow<Text> m_readout;
+  OwnedWindow<Text> m_readout{this};
   bool m_readoutVisible = true;
   bool m_ignoreShiftClick = false;
   Size m_readoutBoxSize{1, 1};

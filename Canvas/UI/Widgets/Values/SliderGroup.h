@@ -179,11 +179,11 @@ class SliderGroup : public SliderGroupBase {
   /// Takes the minimum for a special value that reads "-Inf" when the parameter is marked so.
   void updateInfiniteMinimum();
 
-  OwnedWindow<Text> label;
+  OwnedWindow<Text> label{this};
   /// Follows the look of the first.
-  OwnedWindow<Text> secondLabel;
-  OwnedWindow<Text> unitLabel;
-  OwnedWindow<Slider> slider;
+  OwnedWindow<Text> secondLabel{this};
+  OwnedWindow<Text> unitLabel{this};
+  OwnedWindow<Slider> slider{this};
 
  private:
   static constexpr char kKeyDelta[] = "Fixed Key Adjust Delta";
