@@ -254,7 +254,7 @@ std::unique_ptr<DesktopView> DesktopView::embed(void* parent, const Rect& frame,
   state->surface = state->ownSurface.get();
   state->invalidate(state->area());
   std::unique_ptr<DesktopView> view(new DesktopView(state));
-  state->surface->show();
+  state->surface->show(false);
   EventQueue::main().checkPointerOf(state);
   return view;
 }
@@ -409,7 +409,7 @@ void DesktopView::setHidden(bool hidden) {
     m_state->ownSurface->returnFocus();
     m_state->ownSurface->hide();
   } else {
-    m_state->ownSurface->show();
+    m_state->ownSurface->show(false);
     setNeedsDisplay();
   }
 }

@@ -201,7 +201,7 @@ void DesktopWindow::setLevel(int level) {
   if (wasKey && wasPopup) state->surface->releaseInput();
   if (state->isVisible) state->surface->hide();
   state->surface->setPopup(state->isPopup());
-  if (state->isVisible) state->surface->show();
+  if (state->isVisible) state->surface->show(wasKey);
   if (wasKey && state->isVisible) makeKey();
 }
 

@@ -123,7 +123,8 @@ class Surface {
   virtual void place(const PixelRect& frame) = 0;
   /// Where the content is on the screen right now.
   virtual PixelRect screenFrame() const = 0;
-  virtual void show() = 0;
+  /// The window manager gives the keyboard to new windows that want it.
+  virtual void show(bool wantsKeys) = 0;
   virtual void hide() = 0;
 
   /// False while the host hides the window around it: then nobody sees what is drawn. It is exposed when it

@@ -147,7 +147,7 @@ void WindowState::show(bool makeKey) {
   if (!surface) return;
   if (!isVisible && !isForeign) {
     isVisible = true;
-    surface->show();
+    surface->show(makeKey);
   }
   surface->raise();
   if (makeKey && isPopup()) {

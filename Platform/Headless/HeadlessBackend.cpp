@@ -37,7 +37,7 @@ class HeadlessSurface : public Surface {
     const HeadlessWindow* window = find();
     return window ? m_desktop->place(*window) : PixelRect{};
   }
-  void show() override {
+  void show(bool) override {
     HeadlessWindow* window = find();
     if (!window || std::exchange(window->isShown, true)) return;
     m_desktop->expose(m_id, {0, 0, window->frame.width, window->frame.height});

@@ -141,8 +141,14 @@ void X11Window::tellPlace() {
   m_client->placed(frame);
 }
 
-void X11Window::show() {
+void X11Window::show(bool wantsKeys) {
   if (!m_id || std::exchange(m_isShown, true)) return;
+  const xcb_atom_t userTime = server().atom("_NET_WM_USER_TIME");
+  if (wantsKeys) {
+    xcb_delete_property(server(), m_id, userTime);
+  } else {
+    server().setNumbers(m_id, userTime, XCB_ATOM_CARDINAL, {0});
+  }
   xcb_map_window(server(), m_id);
   if (m_acceptsDrags) becomeProxy();
 }

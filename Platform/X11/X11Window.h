@@ -40,7 +40,7 @@ class X11Window : public Surface {
   uint32_t id() const override { return m_id; }
   void place(const PixelRect& frame) override;
   PixelRect screenFrame() const override;
-  void show() override;
+  void show(bool wantsKeys) override;
   void hide() override;
   bool isViewable() override;
   void put(const PixelBuffer& picture, const std::vector<PixelRect>& parts) override;

@@ -187,6 +187,22 @@ TEST_F(ManagedWindowTest, ComesBackWhereItWas) {
   }
 }
 
+/// As the tools beside an editor do.
+TEST_F(ManagedWindowTest, MayComeWithoutTakingTheKeyboard) {
+  DesktopWindow editor({100, 100, 200, 100}, kUsual, &delegate);
+  editor.makeKeyAndOrderFront();
+  ASSERT_TRUE(X11Server::until([&] { return editor.isKey(); }));
+  RecordingWindow toolDelegate;
+  DesktopWindow tool({400, 400, 200, 100}, kUsual, &toolDelegate);
+  const auto view = DesktopView::fill(tool, &content);
+  tool.orderFront();
+  ASSERT_TRUE(X11Server::until([&] { return content.drawings > 0; }));
+  X11Server::settle();
+  EXPECT_TRUE(editor.isKey());
+  tool.makeKey();
+  EXPECT_TRUE(X11Server::until([&] { return tool.isKey(); }));
+}
+
 /// Those that can be resized have a handle below them here, the others have none.
 TEST_F(ManagedWindowTest, KnowsTheBordersBeforeTheyAreThere) {
   const Rect frame{200, 200, 320, 240};
