@@ -14,6 +14,7 @@
 #include "Platform/CrashHandler.h"
 #include "Platform/Descriptor.h"
 #include "Platform/Files/PrivateFolder.h"
+#include "Platform/Preferences.h"
 #include "qBBase/Util/ConfigFile.h"
 #include "qBBase/Util/Diagnostics.h"
 #include "qBBase/Util/MakerDomain.h"
@@ -235,12 +236,14 @@ void CrashReporter::recover() {
   }
   if (status.st_size < kTooLarge) {
     const checked_value<String> text = readOwnFile(file, static_cast<size_t>(status.st_size));
-    if (text) recoverFrom(*text);
+    if (text && !recoverFrom(*text)) return;  // the next start tries again
   }
   unlink(path);
 }
 
-void CrashReporter::recoverFrom(const String& text) const {
+/// False when the settings are lost with this process, as on a full disk.
+bool CrashReporter::recoverFrom(const String& text) const {
+  bool isSaved = true;
   std::vector<String> lines, fields;
   text.Split('\n', lines);
   for (const String& line : lines) {
@@ -248,11 +251,13 @@ void CrashReporter::recoverFrom(const String& text) const {
     if (fields.size() != 2) continue;
     if (isOwnDomain(fields[0]) && isPlain(fields[1])) {
       Util::ConfigFile(fields[0]).SetBool(fields[1], true);
+      isSaved &= Platform::Preferences::synchronize(fields[0].CStr());
     } else {
       Util::ReportDiagnostic("No recovery by \"" + fields[1] + "\": \"" + fields[0] +
                              "\" isn't this product's");
     }
   }
+  return isSaved;
 }
 
 /// Those of the maker that name the product, such as "com.quibron.audioplugins.Tarvo".

@@ -101,10 +101,9 @@ class CrashReporter : public noncopyable {
   };
 
   void Install();
-  bool accept();
   void WriteRecoveryFile() const;
   void recover();
-  void recoverFrom(const String& text) const;
+  bool recoverFrom(const String& text) const;
   bool isOwnDomain(const String& domain) const;
 
   const String m_product;

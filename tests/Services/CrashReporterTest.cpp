@@ -129,6 +129,21 @@ TEST_F(CrashReporterTest, AProgramThatHasCrashedRecoversAtItsNextStart) {
   EXPECT_EQ(s_messages, std::vector<String>());
 }
 
+/// The disk may be full, which may have been why the program crashed.
+TEST_F(CrashReporterTest, RecoversAgainUntilTheSettingsAreSaved) {
+  const auto start = [] { CrashReporter("Tarvo", "1.80", "10", false); };
+  start();  // makes the folder
+  home.write(kFile, std::string(kDomain) + "\tUnsaved\n");
+  const fs::path obstacle =
+      Platform::folderPath(Platform::Folder::kConfiguration) + kDomain + ".preferences.new";
+  fs::create_directories(obstacle);
+  start();
+  EXPECT_TRUE(fs::exists(home / kFile));
+  fs::remove(obstacle);
+  start();
+  EXPECT_FALSE(fs::exists(home / kFile));
+}
+
 TEST_F(CrashReporterTest, LeavesCrashesToEarlierHandlersToo) {
   for (const bool isEnabled : {false, true}) {
     Util::ConfigFile("com.quibron").SetBool("CrashReporterEnabled", isEnabled);
