@@ -88,9 +88,9 @@ TEST_F(ResourceManagerTest, RefusesDamagedFiles) {
 TEST_F(ResourceManagerTest, AFileOfTheOverrideFolderComesFirst) {
   ASSERT_TRUE(load(entry("a", 11, 8) + '\0' + "embedded"));
   TemporaryFolder first, second;
-  auto writeAt = [](const TemporaryFolder& folder, const char* content, time_t time) {
+  auto writeAt = [](const TemporaryFolder& folder, const char* content, time_t time, long nanoseconds = 0) {
     const std::string file = folder.write("a", content);
-    const timespec times[2] = {{time, 0}, {time, 0}};
+    const timespec times[2] = {{time, nanoseconds}, {time, nanoseconds}};
     ASSERT_EQ(utimensat(AT_FDCWD, file.c_str(), times, 0), 0);
   };
   m_store.SetOverrideFolder(folder(first));
@@ -101,6 +101,8 @@ TEST_F(ResourceManagerTest, AFileOfTheOverrideFolderComesFirst) {
   EXPECT_EQ(m_store.GetResourceData("a").first, old.first);
   writeAt(first, "changed", 2000);
   EXPECT_EQ(text(m_store.GetResourceData("a")), "changed");
+  writeAt(first, "changed soon", 2000, 4'000'000);
+  EXPECT_EQ(text(m_store.GetResourceData("a")), "changed soon");
   EXPECT_EQ(text(old), "one");
 
   writeAt(second, "two", 2000);

@@ -1,6 +1,7 @@
 #include "qBBase/Util/ResourceManager.h"
 
 #include <algorithm>
+#include <system_error>
 #include <tuple>
 
 #include "qBBase/Util/Dir.h"
@@ -19,12 +20,6 @@ uint32_t readLittleEndian(const uint8_t* bytes) {
 std::pair<const uint8_t*, uint32_t> view(const std::vector<uint8_t>& bytes) {
   if (bytes.empty()) return {nullptr, 0};
   return {bytes.data(), static_cast<uint32_t>(bytes.size())};
-}
-
-uint32_t modificationTime(const Util::File& file) {
-  Util::File::FileTime time;
-  file.GetFileTime(time);
-  return time.modificationTime;
 }
 
 }  // namespace
@@ -99,15 +94,16 @@ std::pair<const uint8_t*, uint32_t> ResourceManager::findOverride(const String& 
   const String path = Util::Path::WithTrailingSeparator(*m_override.folder) + name;
   Util::File file(path);
   if (!file.Exists()) return {nullptr, 0};
-  auto& versions = m_override.versions[path];
-  const auto known = versions.find(modificationTime(file));
-  if (known != versions.end()) return view(*known->second);
-
-  file.Open(Util::File::kRead);
-  auto bytes = std::make_unique<Bytes>(file.ReadRemaining());
-  // The file may have been written meanwhile: a version that was handed out under this time stays.
-  const auto added = versions.try_emplace(modificationTime(file), std::move(bytes));
-  return view(*added.first->second);
+  // Asked before reading, as what is written meanwhile has a later one. Finer than seconds: a layout may be
+  // saved twice within one.
+  std::error_code error;
+  const auto time = std::filesystem::last_write_time(Util::Path::ToNative(path).CStr(), error);
+  std::unique_ptr<Bytes>& bytes = m_override.versions[path][time];
+  if (!bytes) {
+    file.Open(Util::File::kRead);
+    bytes = std::make_unique<Bytes>(file.ReadRemaining());
+  }
+  return view(*bytes);
 } catch (const Util::Exception::FileIO&) {
   return {nullptr, 0};
 }

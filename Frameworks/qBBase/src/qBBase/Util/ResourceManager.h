@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <filesystem>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -58,7 +59,7 @@ class ResourceManager : public noncopyable {
   /// The files of the override folders that were ever handed out, by path and modification time.
   struct Override {
     checked_value<String> folder;
-    std::map<String, std::map<uint32_t, std::unique_ptr<Bytes>>> versions;
+    std::map<String, std::map<std::filesystem::file_time_type, std::unique_ptr<Bytes>>> versions;
   };
 
   static bool readDirectory(const Bytes& file, Directory& directory);
