@@ -57,8 +57,8 @@ FileReplacement::FileReplacement(const std::string& target) : m_shownTarget(targ
   }
   if (std::filesystem::exists(path) && access(path.c_str(), W_OK) != 0) fail(target, errno);
   m_target = path.string();
-  // The dot in front hides it.
-  m_temporary = (path.parent_path() / ".").string() + path.filename().string() + ".XXXXXX";
+  // Hidden, and short: the name of the target may be as long as names can be.
+  m_temporary = (path.parent_path() / ".tarvo-XXXXXX").string();
   m_file = Platform::Descriptor(mkstemp(m_temporary.data()));
   if (!m_file) fail(target, errno);
   removeOnSignals(m_temporary.c_str());
@@ -66,7 +66,7 @@ FileReplacement::FileReplacement(const std::string& target) : m_shownTarget(targ
 }
 
 FileReplacement::~FileReplacement() {
-  if (m_file) unlink(m_temporary.c_str());
+  if (!m_temporary.empty()) unlink(m_temporary.c_str());
   unfinished = nullptr;
 }
 
@@ -75,8 +75,9 @@ void FileReplacement::write(const char* bytes, size_t size) {
 }
 
 void FileReplacement::commit() {
-  if (fsync(m_file.get()) != 0 || std::rename(m_temporary.c_str(), m_target.c_str()) != 0) {
+  if (fsync(m_file.get()) != 0 || !m_file.close() ||
+      std::rename(m_temporary.c_str(), m_target.c_str()) != 0) {
     fail(m_shownTarget, errno);
   }
-  m_file.close();
+  m_temporary.clear();
 }
