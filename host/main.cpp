@@ -308,6 +308,7 @@ void run(Options options) {
 int main(int argc, char** argv) {
   try {
     run(parseOptions({argv + 1, argv + argc}));
+    if (std::fflush(stdout) != 0 || std::ferror(stdout)) throw UserError("The output can't be written.");
     return 0;
   } catch (const std::exception& exception) {
     std::fprintf(stderr, "%s\n", exception.what());
