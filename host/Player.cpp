@@ -5,7 +5,11 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cctype>
 #include <chrono>
+#include <iterator>
+#include <numbers>
+#include <numeric>
 
 #include "Platform/Descriptor.h"
 
@@ -35,12 +39,13 @@ class Player::SoundCard {
     auto card = std::make_unique<SoundCard>();
     const PaDeviceIndex device = Pa_GetDefaultOutputDevice();
     if (device == paNoDevice) return nullptr;
-    const auto channels =
-        std::min(static_cast<int>(player.m_sound.channels()), Pa_GetDeviceInfo(device)->maxOutputChannels);
-    const PaStreamParameters output{device, channels, paFloat32 | paNonInterleaved,
+    // With more channels, each kind of card expects them in another order.
+    const unsigned outputs = Pa_GetDeviceInfo(device)->maxOutputChannels == 1 ? 1 : 2;
+    const PaStreamParameters output{device, static_cast<int>(outputs), paFloat32 | paNonInterleaved,
                                     std::max(0.1, Pa_GetDeviceInfo(device)->defaultHighOutputLatency),
                                     nullptr};
-    card->m_channels = static_cast<size_t>(channels);
+    for (unsigned index = 0; index < outputs; ++index)
+      card->m_gains.push_back(mixingGains(player.m_sound.channels(), index, outputs));
     card->m_player = &player;
     const PaError opened = Pa_OpenStream(&card->m_stream, nullptr, &output, player.m_sound.sampleRate(),
                                          player.m_blockSize, paNoFlag, &SoundCard::play, card.get());
@@ -61,14 +66,20 @@ class Player::SoundCard {
     const auto& card = *static_cast<SoundCard*>(context);
     Player& player = *card.m_player;
     player.renderBlock();
-    for (size_t channel = 0; channel < card.m_channels; ++channel)
-      std::copy_n(player.m_buffers[channel].begin(), frames, static_cast<float**>(output)[channel]);
+    for (size_t index = 0; index < card.m_gains.size(); ++index) {
+      float* const mix = static_cast<float**>(output)[index];
+      std::fill_n(mix, frames, 0.0f);
+      for (size_t channel = 0; channel < player.m_buffers.size(); ++channel) {
+        for (unsigned long frame = 0; frame < frames; ++frame)
+          mix[frame] += card.m_gains[index][channel] * player.m_buffers[channel][frame];
+      }
+    }
     return player.m_failed ? paAbort : paContinue;
   }
 
   Player* m_player = nullptr;
   PaStream* m_stream = nullptr;
-  size_t m_channels = 0;
+  std::vector<std::vector<float>> m_gains;  // for each output
 };
 
 Player::Player(BundleClient& plugin, SoundLoop& sound, std::vector<TimedChange> changes, unsigned blockSize)
@@ -112,4 +123,21 @@ void Player::playSilently() {
     const std::chrono::duration<double> played(static_cast<double>(m_position) / m_sound.sampleRate());
     std::this_thread::sleep_until(start + std::chrono::duration_cast<std::chrono::nanoseconds>(played));
   }
+}
+
+std::vector<float> mixingGains(unsigned channels, unsigned output, unsigned outputs) {
+  // By the number of channels: left, right, centre, those behind in small letters, and deep effects.
+  constexpr const char* kPlaces[] = {"C", "LR", "LRC", "LRlr", "LRClr", "LRC-lr", "LRClrlr", "LRC-lrlr"};
+  const auto gainOn = [](char side, char place) {
+    const bool isBehind = place == std::tolower(side);
+    return place == side ? 1 : isBehind || place == 'C' ? std::numbers::sqrt2_v<float> / 2 : 0;
+  };
+  std::vector<float> gains;
+  for (unsigned channel = 0; channel < channels; ++channel) {
+    const char place = channels <= std::size(kPlaces) ? kPlaces[channels - 1][channel] : "LR"[channel % 2];
+    gains.push_back(outputs == 1 ? gainOn('L', place) + gainOn('R', place) : gainOn("LR"[output], place));
+  }
+  const float sum = std::accumulate(gains.begin(), gains.end(), 0.0f);
+  for (float& gain : gains) gain /= sum;
+  return gains;
 }

@@ -1,5 +1,6 @@
 #include "host/Player.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -74,5 +75,30 @@ TEST(Player, IsHeardThroughThePlugin) {
     const float value = static_cast<float>(frame % kLoopFrames + 1) * (frame < kChange ? 2.0f : 0.5f);
     ASSERT_EQ(heard[2 * frame], value / 4096) << frame;
     ASSERT_EQ(heard[2 * frame + 1], value / -8192) << frame;
+  }
+}
+
+TEST(Player, MixesTheChannelsForTheCard) {
+  struct {
+    const char* sound;
+    unsigned output, outputs;
+    std::vector<float> gains;
+  } const cases[] = {
+      {"mono", 0, 2, {1}},
+      {"mono", 1, 2, {1}},
+      {"mono", 0, 1, {1}},
+      {"stereo", 0, 2, {1, 0}},
+      {"stereo", 1, 2, {0, 1}},
+      {"stereo", 0, 1, {0.5f, 0.5f}},
+      {"5.1", 0, 2, {0.4142f, 0, 0.2929f, 0, 0.2929f, 0}},
+      {"5.1", 1, 2, {0, 0.4142f, 0.2929f, 0, 0, 0.2929f}},
+      {"5.1", 0, 1, {0.2071f, 0.2071f, 0.2929f, 0, 0.1464f, 0.1464f}},
+      {"7.1", 0, 2, {0.3204f, 0, 0.2265f, 0, 0.2265f, 0, 0.2265f, 0}},
+      {"ten tracks", 1, 2, {0, 0.2f, 0, 0.2f, 0, 0.2f, 0, 0.2f, 0, 0.2f}},
+  };
+  for (const auto& [sound, output, outputs, gains] : cases) {
+    const auto channels = static_cast<unsigned>(gains.size());
+    EXPECT_THAT(mixingGains(channels, output, outputs), testing::Pointwise(testing::FloatNear(1e-4f), gains))
+        << sound << " " << output << " of " << outputs;
   }
 }
