@@ -87,6 +87,7 @@ Player::Player(BundleClient& plugin, SoundLoop& sound, std::vector<TimedChange> 
       m_sound(sound),
       m_changes(std::move(changes)),
       m_blockSize(blockSize),
+      m_changedValues(m_changes.size()),
       m_buffers(m_sound.channels(), std::vector<float>(blockSize)) {
   for (std::vector<float>& buffer : m_buffers) m_channels.push_back(buffer.data());
   m_plugin.start();
@@ -102,18 +103,37 @@ Player::~Player() {
 }
 
 void Player::renderBlock() {
-  for (; m_nextChange < m_changes.size() && m_changes[m_nextChange].frame <= m_position; ++m_nextChange) {
-    const TimedChange& change = m_changes[m_nextChange];
-    m_plugin.setValue(change.parameter, change.value, kPluginThreadProcessing);
-  }
-  m_sound.read(m_channels.data(), m_blockSize);
   try {
+    applyChanges(m_sound.position());
+    m_sound.read(m_channels.data(), m_blockSize);
     m_plugin.process(m_channels.data(), m_blockSize, m_position);
   } catch (const std::exception&) {
     m_failed = true;
     for (std::vector<float>& buffer : m_buffers) std::ranges::fill(buffer, 0.0f);
   }
   m_position += m_blockSize;
+}
+
+void Player::applyChanges(uint64_t position) {
+  if (position < m_roundPosition) undoChanges();
+  m_roundPosition = position;
+  for (; m_nextChange < m_changes.size() && m_changes[m_nextChange].frame <= position; ++m_nextChange) {
+    const TimedChange& change = m_changes[m_nextChange];
+    auto& [before, after] = m_changedValues[m_nextChange];
+    before = m_plugin.value(change.parameter);
+    m_plugin.setValue(change.parameter, change.value, kPluginThreadProcessing);
+    after = m_plugin.value(change.parameter);
+  }
+}
+
+/// Each round begins as the first one did, or a record that was stopped would stay so. What the user has
+/// turned since stays.
+void Player::undoChanges() {
+  while (m_nextChange > 0) {
+    const unsigned parameter = m_changes[--m_nextChange].parameter;
+    const auto [before, after] = m_changedValues[m_nextChange];
+    if (m_plugin.value(parameter) == after) m_plugin.setValue(parameter, before, kPluginThreadProcessing);
+  }
 }
 
 void Player::playSilently() {

@@ -3,6 +3,7 @@
 #include <atomic>
 #include <memory>
 #include <thread>
+#include <utility>
 #include <vector>
 
 #include "host/BundleClient.h"
@@ -13,7 +14,7 @@
 /// the void at the same pace where there is none.
 class Player {
  public:
-  /// `changes` take effect when their frame is first reached.
+  /// `changes` take effect in every round, when their frame is reached, and are taken back before the next.
   Player(BundleClient& plugin, SoundLoop& sound, std::vector<TimedChange> changes, unsigned blockSize);
   ~Player();
   Player(const Player&) = delete;
@@ -27,15 +28,21 @@ class Player {
  private:
   class SoundCard;
 
-  /// Renders the next block into the buffers. Only on the playing thread.
+  /// Renders the next block into the buffers. Only on the playing thread, as what it uses.
   void renderBlock();
+  void applyChanges(uint64_t position);
+  void undoChanges();
   void playSilently();
 
   BundleClient& m_plugin;
   SoundLoop& m_sound;
   const std::vector<TimedChange> m_changes;
   const unsigned m_blockSize;
+  /// The parameter's value before and after each change of this round.
+  std::vector<std::pair<float, float>> m_changedValues;
   size_t m_nextChange = 0;
+  /// Frames since the round began.
+  uint64_t m_roundPosition = 0;
   /// Frames since the start.
   uint64_t m_position = 0;
   std::vector<std::vector<float>> m_buffers;

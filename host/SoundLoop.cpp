@@ -29,7 +29,8 @@ SoundLoop::SoundLoop(std::vector<float> samples, unsigned sampleRate, unsigned c
     : m_samples(std::move(samples)),
       m_sampleRate(sampleRate),
       m_channels(channels),
-      m_capacity(ringSize(sampleRate)) {
+      m_capacity(ringSize(sampleRate)),
+      m_length(m_samples.size() / channels) {
   start();
 }
 
@@ -71,6 +72,7 @@ bool SoundLoop::readPiece() {
 unsigned SoundLoop::readSource(float* samples, unsigned frames) {
   if (m_file) {
     if (const unsigned count = m_file->readSome(samples, frames)) return count;
+    if (m_written < m_length) m_length = std::max<uint64_t>(m_written, 1);
     m_file->rewind();
     return m_file->readSome(samples, frames);
   }

@@ -27,6 +27,8 @@ class SoundLoop {
   /// The next `frames` frames, channel by channel. Never waits: where reading hasn't kept up, it is silent.
   /// Only on the playing thread.
   void read(float* const* channels, unsigned frames);
+  /// Frames since the sound last began. Only on the playing thread.
+  uint64_t position() const { return m_read % m_length; }
 
  private:
   void start();
@@ -43,6 +45,7 @@ class SoundLoop {
   const uint64_t m_capacity;  // of the ring, in frames
   std::vector<float> m_ring;
   std::atomic<uint64_t> m_written{0}, m_read{0};  // frames since the start
+  std::atomic<uint64_t> m_length{UINT64_MAX};     // of the sound; known once it has been read through
   std::atomic<bool> m_failed{false};
   std::atomic<bool> m_stopping{false};
   std::thread m_thread;

@@ -8,13 +8,18 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <functional>
+#include <string>
+#include <thread>
 
 #include "tests/Support/TemporaryFolder.h"
 
 namespace {
 
-constexpr unsigned kLoopFrames = 999;
-constexpr unsigned kHeardFrames = 20'000;  // of the first second, which is there before anybody plays
+constexpr unsigned kBlock = 512;
+constexpr unsigned kRound = 10 * kBlock;
+constexpr unsigned kHeardFrames = 3 * kRound;  // of the first second, which is there before anybody plays
+constexpr unsigned kGain = 0;
 
 /// The sound card of this process: all that it plays goes to a file, as floats of two channels.
 class RecordingSoundCard {
@@ -32,7 +37,7 @@ class RecordingSoundCard {
     const uintmax_t size = std::filesystem::file_size(m_path, missing);
     return missing ? 0 : size / (2 * sizeof(float));
   }
-  /// From the first sound on.
+  /// From the first sound on, left and right by turns.
   std::vector<float> heard() const {
     std::ifstream file(m_path, std::ios::binary);
     std::vector<float> samples(size_t(4) * kHeardFrames);
@@ -46,36 +51,46 @@ class RecordingSoundCard {
   const std::string m_path = m_folder / "played.raw";
 };
 
+bool waitFor(const std::function<bool()>& condition) {
+  const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+  while (!condition()) {
+    if (std::chrono::steady_clock::now() > deadline) return false;
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
+  }
+  return true;
+}
+
 }  // namespace
 
 /// From the sound through the plug-in to the listener: both channels, no gap where the sound begins anew, and
-/// the changes when they are due.
+/// the changes when they are due, in every round. What the user turns meanwhile stays.
 TEST(Player, IsHeardThroughThePlugin) {
   const RecordingSoundCard card;
   std::vector<float> samples;
-  for (unsigned frame = 1; frame <= kLoopFrames; ++frame) {
-    samples.push_back(static_cast<float>(frame) / 4096);
-    samples.push_back(static_cast<float>(frame) / -8192);
+  for (unsigned frame = 1; frame <= kRound; ++frame) {
+    samples.push_back(static_cast<float>(frame) / 16384);
+    samples.push_back(static_cast<float>(frame) / -32768);
   }
   BundleClient plugin(TARVO_BUILD_DIR "/tests/Fake.bundle", 48000, 2, false);
   SoundLoop sound(samples, 48000, 2);
-  constexpr unsigned kBlock = 512, kGain = 0;
-  constexpr unsigned kChange = 10 * kBlock;
-  {
-    const Player player(plugin, sound, {{0, kGain, 2.0f}, {kChange, kGain, 0.5f}}, kBlock);
-    ASSERT_TRUE(player.isHeard());
-    const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(30);
-    while (card.playedFrames() < 2 * kHeardFrames && std::chrono::steady_clock::now() < deadline)
-      std::this_thread::sleep_for(std::chrono::milliseconds(5));
-    EXPECT_TRUE(player.isPlaying());
-  }
+  constexpr unsigned kChange = 4 * kBlock;
+  plugin.setValue(kGain, 2, kPluginThreadUI);
+  const Player player(plugin, sound, {{kChange, kGain, 0.5f}}, kBlock);
+  ASSERT_TRUE(player.isHeard());
+  ASSERT_TRUE(waitFor([&] { return card.playedFrames() >= 2 * kHeardFrames; }));
   const std::vector<float> heard = card.heard();
   ASSERT_GE(heard.size(), 2 * kHeardFrames);
   for (unsigned frame = 0; frame < kHeardFrames; ++frame) {
-    const float value = static_cast<float>(frame % kLoopFrames + 1) * (frame < kChange ? 2.0f : 0.5f);
-    ASSERT_EQ(heard[2 * frame], value / 4096) << frame;
-    ASSERT_EQ(heard[2 * frame + 1], value / -8192) << frame;
+    const float value = static_cast<float>(frame % kRound + 1) * (frame % kRound < kChange ? 2.0f : 0.5f);
+    ASSERT_EQ(heard[2 * frame], value / 16384) << frame;
+    ASSERT_EQ(heard[2 * frame + 1], value / -32768) << frame;
   }
+
+  // What the user sets stays up to the next change, and is there again in the next round.
+  plugin.setValue(kGain, 1, kPluginThreadUI);
+  EXPECT_TRUE(waitFor([&] { return plugin.value(kGain) == 0.5f; }));
+  EXPECT_TRUE(waitFor([&] { return plugin.value(kGain) == 1; }));
+  EXPECT_TRUE(player.isPlaying());
 }
 
 TEST(Player, MixesTheChannelsForTheCard) {

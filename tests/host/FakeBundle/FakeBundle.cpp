@@ -3,6 +3,7 @@
 
 #include <cstring>
 #include <deque>
+#include <mutex>
 #include <vector>
 
 #include "plugin/PluginRecords.h"
@@ -83,6 +84,8 @@ class PluginCore {
 extern "C" __attribute__((visibility("default"))) uint32_t PluginCoreCallback(uint32_t, uint32_t operation,
                                                                               uint32_t, PluginCore* plugin,
                                                                               void* record) {
+  static std::mutex calls;  // of the thread that plays and the one that turns
+  const std::lock_guard lock(calls);
   switch (operation) {
     case kPluginDescribe:
       *static_cast<PluginDescribeRecord*>(record)->description = {};
