@@ -67,8 +67,8 @@ class DesktopWindow {
   DesktopWindow(const DesktopWindow&) = delete;
   DesktopWindow& operator=(const DesktopWindow&) = delete;
 
-  /// The whole window around a content and back: exact inverses. Before the window manager has told its
-  /// borders, a titled window has a title bar of 22 points and nothing else.
+  /// The whole window around a content and back: exact inverses. Where the window manager doesn't tell
+  /// its borders, a titled window has a title bar of 22 points and nothing else.
   static Rect frameRectForContentRect(const Rect& content, unsigned style);
   static Rect contentRectForFrameRect(const Rect& frame, unsigned style);
 

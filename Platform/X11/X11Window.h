@@ -54,7 +54,6 @@ class X11Window : public Surface {
   void passKeyOn(const SurfaceInput& key) override;
   void acceptDrags(bool accept) override;
 
-  std::optional<Borders> borders() const override;
   void raise() override;
   void lower() override;
   void activate() override;

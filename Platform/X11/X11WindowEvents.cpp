@@ -69,8 +69,7 @@ void X11Window::handle(const X11Event& event) {
       break;
     case XCB_PROPERTY_NOTIFY: {
       const xcb_atom_t name = as<xcb_property_notify_event_t>(event).atom;
-      if (!isEmbedded() && (name == server().atom("_NET_WM_STATE") || name == server().atom("WM_STATE") ||
-                            name == server().atom("_NET_FRAME_EXTENTS"))) {
+      if (!isEmbedded() && (name == server().atom("_NET_WM_STATE") || name == server().atom("WM_STATE")))
         m_client->stateChanged();
       }
       break;

@@ -17,13 +17,6 @@ constexpr uint32_t kFromApplication = 1;
 
 }  // namespace
 
-std::optional<Surface::Borders> X11Window::borders() const {
-  if (!m_id) return {};
-  const auto sizes = server().numbers(m_id, server().atom("_NET_FRAME_EXTENTS"));
-  if (sizes.size() != 4) return {};
-  return Borders{int(sizes[0]), int(sizes[1]), int(sizes[2]), int(sizes[3])};
-}
-
 void X11Window::raise() {
   configure(XCB_CONFIG_WINDOW_STACK_MODE, {XCB_STACK_MODE_ABOVE});
 }
