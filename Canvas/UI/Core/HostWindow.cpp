@@ -104,8 +104,10 @@ void HostWindow::saveGeometry() {
   if (configFile) {
     const bool fullScreen = isFullScreen();
     if (geometryManaged && !fullScreen) {
-      configFile->SetString(geometryKey("Geometry"), Rect::toString(getStoredRect()));
-      configFile->SetBool(geometryKey("Maximized"), isMaximized());
+      // A window that fills the screen keeps the place that it goes back to.
+      const bool fillsScreen = isMaximized();
+      if (!fillsScreen) configFile->SetString(geometryKey("Geometry"), Rect::toString(getStoredRect()));
+      configFile->SetBool(geometryKey("Maximized"), fillsScreen);
     }
     configFile->SetBool(geometryKey("FullScreen"), fullScreen);
   }
