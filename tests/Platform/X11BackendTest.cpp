@@ -354,6 +354,40 @@ TEST_F(X11, APressBehindAnAlertLeavesItTheKeyboard) {
   EXPECT_THAT(hear(), IsEmpty());
 }
 
+TEST_F(X11, AHeldReturnAnswersOneQuestion) {
+  Alert question{.message = "Well?", .buttons = {"Yes", "Cancel"}, .owner = view.get()};
+  RunLoop::main().post([&] {
+    EXPECT_TRUE(X11Server::until([] { return DesktopWindow::keyWindow(); }));
+    server.keyDown(kKeyCodeReturn);
+  });
+  EXPECT_EQ(question.run(), Alert::kFirstButton);
+  const auto later = RunLoop::main().runAfter(std::chrono::seconds(1), [&] {
+    server.keyUp(kKeyCodeReturn);
+    server.key(kKeyCodeEscape);
+  });
+  EXPECT_EQ(question.run(), Alert::kSecondButton);
+  RunLoop::main().removeTimer(later);
+}
+
+/// Windows have an alpha channel there. Where the desktop composes them, what is drawn without shows all that
+/// lies behind it.
+TEST(X11DeepColours, PanelsAreOpaque) {
+  X11Server server("1280x800x30");
+  RunLoop::main().post([&] {
+    EXPECT_TRUE(X11Server::until([&] {
+      const DesktopWindow* const panel = DesktopWindow::keyWindow();
+      if (!panel) return false;
+      const auto question = xcb_get_image(server.connection(), XCB_IMAGE_FORMAT_Z_PIXMAP, panel->number(), 0,
+                                          0, 1, 1, 0xFF000000);
+      const X11Reply<xcb_get_image_reply_t> pixel(
+          xcb_get_image_reply(server.connection(), question, nullptr));
+      return pixel && xcb_get_image_data(pixel.get())[3] == 0xFF;
+    }));
+    server.key(kKeyCodeReturn);
+  });
+  EXPECT_EQ(Alert().run(), Alert::kFirstButton);
+}
+
 /// As one that hangs, or whose machine has gone to sleep.
 TEST(X11Silence, ADisplayThatNeverAnswersIsNone) {
   const int silent = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
