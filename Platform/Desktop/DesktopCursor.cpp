@@ -17,12 +17,6 @@ std::shared_ptr<const DesktopCursor>& currentCursor() {
 
 }  // namespace
 
-DesktopCursor::DesktopCursor(std::optional<Shape> shape, Picture picture)
-    : m_shape(shape), m_picture(std::move(picture)) {
-  static uint64_t last = 0;
-  m_id = ++last;
-}
-
 std::shared_ptr<const DesktopCursor> DesktopCursor::standard(Shape shape) {
   static auto* const known = new std::map<Shape, std::shared_ptr<const DesktopCursor>>;
   if (shape != Shape::Arrow && !DisplayBackend::current().hasCursor(shape)) return nullptr;

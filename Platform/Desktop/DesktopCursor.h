@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <utility>
 #include <vector>
 
 namespace Platform {
@@ -47,15 +48,13 @@ class DesktopCursor {
   /// Nothing when it was made from a picture.
   std::optional<Shape> shape() const { return m_shape; }
   const Picture& picture() const { return m_picture; }
-  /// No two cursors ever have the same.
-  uint64_t id() const { return m_id; }
 
  private:
-  DesktopCursor(std::optional<Shape> shape, Picture picture);
+  DesktopCursor(std::optional<Shape> shape, Picture picture)
+      : m_shape(shape), m_picture(std::move(picture)) {}
 
   std::optional<Shape> m_shape;
   Picture m_picture;
-  uint64_t m_id;
 };
 
 }  // namespace Platform

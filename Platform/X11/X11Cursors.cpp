@@ -59,12 +59,12 @@ xcb_cursor_t X11Cursors::standard(Shape shape) {
   return m_standard[shape] = cursor;
 }
 
-xcb_cursor_t X11Cursors::find(const DesktopCursor& cursor) {
-  if (cursor.shape()) return standard(*cursor.shape());
-  const auto known = m_made.find(cursor.id());
-  const xcb_cursor_t made =
-      known != m_made.end() ? known->second : m_made[cursor.id()] = make(cursor.picture());
-  return made ? made : standard(Shape::Arrow);
+/// Pictures are made anew each time: every drag has its own, and each scale another size.
+void X11Cursors::show(const DesktopCursor& cursor, xcb_window_t window) {
+  const xcb_cursor_t made = cursor.shape() ? xcb_cursor_t{XCB_NONE} : make(cursor.picture());
+  const xcb_cursor_t shown = made ? made : standard(cursor.shape().value_or(Shape::Arrow));
+  xcb_change_window_attributes(*m_connection, window, XCB_CW_CURSOR, &shown);
+  if (made) xcb_free_cursor(*m_connection, made);  // the server keeps it for the window
 }
 
 /// That of words 0xAARRGGBB; 0 when the server can't.

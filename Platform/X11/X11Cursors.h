@@ -10,7 +10,7 @@
 
 namespace Platform {
 
-/// Makes the server's cursors, each once: those of the desktop's theme, and others from pictures.
+/// Shows cursors in windows: those of the desktop's theme, and others from pictures.
 class X11Cursors {
  public:
   explicit X11Cursors(std::shared_ptr<X11Connection> connection);
@@ -18,8 +18,8 @@ class X11Cursors {
 
   /// 0 when the theme has none.
   xcb_cursor_t standard(DesktopCursor::Shape shape);
-  /// That of the arrow when it can't be made.
-  xcb_cursor_t find(const DesktopCursor& cursor);
+  /// The arrow when that one can't be made.
+  void show(const DesktopCursor& cursor, xcb_window_t window);
 
  private:
   xcb_cursor_t make(const DesktopCursor::Picture& picture);
@@ -28,7 +28,6 @@ class X11Cursors {
   std::shared_ptr<X11Connection> m_connection;
   xcb_cursor_context_t* m_theme = nullptr;
   std::map<DesktopCursor::Shape, xcb_cursor_t> m_standard;
-  std::map<uint64_t, xcb_cursor_t> m_made;
 };
 
 }  // namespace Platform

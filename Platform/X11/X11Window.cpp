@@ -258,9 +258,7 @@ void X11Window::fill(uint32_t colour, const std::vector<PixelRect>& parts) {
 }
 
 void X11Window::setCursor(const DesktopCursor& cursor) {
-  if (!m_id) return;
-  const uint32_t native = m_display->cursors.find(cursor);
-  xcb_change_window_attributes(server(), m_id, XCB_CW_CURSOR, &native);
+  if (m_id) m_display->cursors.show(cursor, m_id);
 }
 
 void X11Window::passMouseOn() {
