@@ -142,7 +142,7 @@ void X11Drop::move(const xcb_client_message_event_t& message) {
   m_operation &= operations;
   // Go on telling every move, or the border would never be noticed.
   constexpr uint32_t kAccept = 1, kTellMoves = 2;
-  answer("XdndStatus", (m_operation ? kAccept : 0) | kTellMoves, m_operation);
+  answer(m_source, m_named, "XdndStatus", (m_operation ? kAccept : 0) | kTellMoves, m_operation);
 }
 
 void X11Drop::leaveView() {
@@ -169,11 +169,10 @@ void X11Drop::drop(const xcb_client_message_event_t& message) {
   const std::unique_ptr<Session> session = std::move(m_session);
   const xcb_window_t source = m_source;
   const xcb_window_t named = m_named;
+  const unsigned operation = m_operation;
   X11Window* window = target();
-  const bool isTaken = window && m_operation && window->client()->dropped(*session);
-  m_source = source;
-  m_named = named;
-  answer("XdndFinished", isTaken, isTaken ? m_operation : 0);
+  const bool isTaken = window && operation && window->client()->dropped(*session);
+  answer(source, named, "XdndFinished", isTaken, isTaken ? operation : 0);
 }
 
 void X11Drop::giveToHost(const xcb_client_message_event_t& message) {
@@ -183,7 +182,8 @@ void X11Drop::giveToHost(const xcb_client_message_event_t& message) {
 }
 
 /// Under the number that the source knows, or it would wait for ever.
-void X11Drop::answer(const char* type, uint32_t flags, unsigned operation) {
+void X11Drop::answer(xcb_window_t source, xcb_window_t named, const char* type, uint32_t flags,
+                     unsigned operation) {
   X11Connection& server = *m_display->connection;
   uint32_t action = 0;
   for (const auto& candidate : kDropActions) {
@@ -191,8 +191,8 @@ void X11Drop::answer(const char* type, uint32_t flags, unsigned operation) {
   }
   // The action stands last in one message and third in the other.
   const bool isStatus = std::string(type) == "XdndStatus";
-  server.sendMessage(m_source, m_source, server.atom(type),
-                     {m_named, flags, isStatus ? 0 : action, 0, isStatus ? action : 0});
+  server.sendMessage(source, source, server.atom(type),
+                     {named, flags, isStatus ? 0 : action, 0, isStatus ? action : 0});
   xcb_flush(server);
 }
 

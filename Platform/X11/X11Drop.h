@@ -30,7 +30,7 @@ class X11Drop {
   void drop(const xcb_client_message_event_t& message);
   void giveToHost(const xcb_client_message_event_t& message);
   void leaveView();
-  void answer(const char* type, uint32_t flags, unsigned operation);
+  void answer(xcb_window_t source, xcb_window_t named, const char* type, uint32_t flags, unsigned operation);
 
   std::shared_ptr<X11Display> m_display;
   std::unique_ptr<Session> m_session;
