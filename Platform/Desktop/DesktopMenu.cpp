@@ -349,7 +349,7 @@ class MenuTracker {
       case kKeyReturn:
       case kKeyEnter:
       case ' ':
-        if (!level.item()) return;
+        if (!level.item() || event.isRepeat) return;
         if (level.item()->submenu) {
           settle(m_levels.size() - 1);
           if (&level != m_levels.back().get()) m_levels.back()->step(1);

@@ -105,7 +105,7 @@ void EventQueue::dispatch(Waiting next) {
     if (next.input.kind == Kind::MouseDown) notePress(*next.target, next.input);
     next.event = describe(*next.target, next.input);
   }
-  if (next.input.kind == Kind::KeyDown) m_heldKeys.try_emplace(heldKey(next.input));
+  if (next.input.kind == Kind::KeyDown && !next.input.isRepeat) m_heldKeys[heldKey(next.input)] = {};
   if (!passFilters(next) || !next.target->view || next.isForFiltersOnly) return;
 
   Current<const DesktopEvent*> event(m_current, &*next.event);
@@ -286,12 +286,15 @@ void EventQueue::deliverKey(ViewState& target, const SurfaceInput& input, const 
     // What a filter took stays taken until the release.
     if (isRelease && !key.wasDelivered) return;
   }
+  // Its press was for a filter or another window. An Escape that has closed a menu must not close the editor.
+  const bool isLeftOver = input.isRepeat && !key.wasDelivered;
   // A release without a press began in the host.
   const bool isHandled = offerKey(target, event, !isRelease || key.wasDelivered);
   // Who saw the press must see the release.
-  const bool passOn = target.surface && target.parent && !input.wasSent && (!isHandled || key.wasPassedOn);
+  const bool passOn =
+      target.surface && target.parent && !input.wasSent && !isLeftOver && (!isHandled || key.wasPassedOn);
   if (passOn) target.surface->passKeyOn(input);
-  if (isRelease) return;
+  if (isRelease || isLeftOver) return;
   if (auto held = m_heldKeys.find(heldKey(input)); held != m_heldKeys.end()) {
     held->second = {target.weak_from_this(), input, true, key.wasPassedOn || passOn};
   }

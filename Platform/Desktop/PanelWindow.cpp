@@ -26,7 +26,7 @@ void drawCentred(Painter& painter, const std::u32string& text, const PixelRect& 
 }
 
 bool presses(const DesktopEvent& event) {
-  return event.character == ' ';
+  return event.character == ' ' && !event.isRepeat;
 }
 
 }  // namespace
@@ -297,6 +297,10 @@ bool PanelWindow::keyEvent(DesktopView&, const DesktopEvent& event) {
     case kKeyEnter:
       for (const auto& control : m_controls) {
         auto* button = dynamic_cast<PanelButton*>(control.get());
+  // One press answers one question, and opens one folder.
+  if (event.isRepeat &&
+      (event.character == kKeyReturn || event.character == kKeyEnter || event.character == kKeyEscape))
+    return true;
         if (!button || !button->isDefault || !button->isEnabled) continue;
         button->clicked();
         break;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <bitset>
 #include <memory>
 #include <string>
 
@@ -18,8 +19,6 @@ class X11Keyboard {
 
   /// Completes `input` with the key's character and, for a press, the text that it types.
   void describe(const xcb_key_press_event_t& key, bool isPress, SurfaceInput& input);
-  /// The keyboard goes elsewhere, and with it the releases of what is held.
-  void forgetHeldKeys();
   /// Modifier bits for the state in an event or of the pointer.
   static unsigned modifiers(unsigned state);
 
@@ -35,7 +34,7 @@ class X11Keyboard {
   int32_t m_device = -1;
   std::shared_ptr<Layout> m_layout;
   /// Which keys are down, to know repeats.
-  bool m_isDown[256] = {};
+  std::bitset<256> m_isDown;
 };
 
 }  // namespace Platform

@@ -19,7 +19,7 @@ constexpr uint32_t kMouseEvents = XCB_EVENT_MASK_BUTTON_PRESS | XCB_EVENT_MASK_B
                                   XCB_EVENT_MASK_LEAVE_WINDOW;
 constexpr uint32_t kEvents = XCB_EVENT_MASK_EXPOSURE | XCB_EVENT_MASK_STRUCTURE_NOTIFY | kMouseEvents |
                              XCB_EVENT_MASK_FOCUS_CHANGE | XCB_EVENT_MASK_PROPERTY_CHANGE |
-                             XCB_EVENT_MASK_VISIBILITY_CHANGE;
+                             XCB_EVENT_MASK_VISIBILITY_CHANGE | XCB_EVENT_MASK_KEYMAP_STATE;
 constexpr uint32_t kKeyEvents = XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE;
 
 /// Of the protocol between programs.

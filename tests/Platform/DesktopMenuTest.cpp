@@ -95,6 +95,18 @@ TEST_F(MenuTest, AnswersWhatTheUserDoes) {
   EXPECT_THAT(delegate.take(), IsEmpty());
 }
 
+/// Some hosts close the editor for it.
+TEST_F(MenuTest, KeepsAHeldEscapeFromTheHost) {
+  desktop.click(110, 110);
+  desktop.settle();
+  desktop.keyDown(kKeyEscape);
+  EXPECT_EQ(run(), 0u);
+  desktop.keyDown(kKeyEscape, true);
+  desktop.keyUp(kKeyEscape);
+  desktop.settle();
+  EXPECT_TRUE(desktop.keysOfHost(host).empty());
+}
+
 TEST_F(MenuTest, ChoosesByDraggingFromThePressThatOpenedIt) {
   uint32_t chosen = 0;
   delegate.onEvent = [&](const DesktopEvent& event) {

@@ -65,6 +65,13 @@ TEST_F(AlertTest, AnswersTheChosenButton) {
          press({kKeyEscape, kKeyTab, ' '});
        },
        Alert::kSecondButton},
+      // Held since it has answered the last question.
+      {{"Yes", "No"},
+       [&] {
+         desktop.keyDown(kKeyReturn, true);
+         press({kKeyTab, ' '});
+       },
+       Alert::kSecondButton},
       {{}, [&] { press({kKeyEscape}); }, Alert::kFirstButton},
       {{},
        [&] { desktop.then([&] { desktop.closeByUser(desktop.windowsOnScreen().front()); }); },
