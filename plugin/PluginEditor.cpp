@@ -11,6 +11,7 @@
 #include "Canvas/UI/Native/MessageBox.h"
 #include "Canvas/UI/Native/PlatformSupportFactoryCocoa.h"
 #include "DSP/Elements/DSPCommand.h"
+#include "Platform/Desktop/Panel.h"
 #include "Services/TestAutomation/TestAutomationCore.h"
 #include "plugin/EditorWindow.h"
 #include "plugin/Plugin.h"
@@ -73,6 +74,7 @@ void Plugin::makeCanvas() {
   UI::installAccessibility();
   UI::InstallDesignTools();
   const PluginDefinition& product = GetDefinition();
+  Platform::setUsualPanelTitle(product.GetProductName().CStr());
   TestAutomation::Start(String("PLG:%1").Arg(product.GetProductName()));
   m_canvas = std::make_unique<UI::Canvas>(product.GetProductName(), product.GetVersionNumber(), 0, String(),
                                           "UI/Layout", UI::Canvas::Options{true, GetProductDataFolder()});

@@ -73,6 +73,9 @@ struct FilePanel {
   std::vector<std::string> run();
 };
 
+/// For panels without one of their own, such as alerts: the name of the product that asks, in UTF-8.
+void setUsualPanelTitle(const std::string& title);
+
 void beep();
 
 }  // namespace Platform

@@ -25,11 +25,26 @@ void drawCentred(Painter& painter, const std::u32string& text, const PixelRect& 
   painter.text(text, x, area.y + std::floor((area.height - face.lineHeight()) / 2), face, colour);
 }
 
+std::string& usualTitle() {
+  static auto* const title = new std::string;
+  return *title;
+}
+
+/// The one that shows what a panel is about.
+Screen screenOf(const ViewState* owner) {
+  const DesktopWindow* const window = owner ? owner->view->window() : nullptr;
+  return (window ? window->screen() : std::nullopt).value_or(Screen::all().front());
+}
+
 bool presses(const DesktopEvent& event) {
   return event.character == ' ' && !event.isRepeat;
 }
 
 }  // namespace
+
+void setUsualPanelTitle(const std::string& title) {
+  usualTitle() = title;
+}
 
 void PanelControl::changed() {
   if (panel) panel->redraw();
@@ -187,11 +202,11 @@ PanelWindow::PanelWindow(const std::string& title, int width, int height, Deskto
       m_window({0, 0, double(width), double(height)}, kTitled | kClosable, this) {
   if (m_owner && (!m_owner->view || !m_owner->surface)) m_owner.reset();
   m_view = DesktopView::fill(m_window, this);
-  m_window.setTitle(title);
+  m_window.setTitle(title.empty() ? usualTitle() : title);
   m_window.setLevel(kModalPanelLevel);
   m_window.setModalPanel(true);
   // In the middle of what it is about, or of the screen.
-  const Rect area = Screen::all().front().visibleFrame;
+  const Rect area = screenOf(m_owner.get()).visibleFrame;
   const Rect about = m_owner ? m_owner->view->screenRect() : area;
   const Size size = m_window.frame().size();
   const double x = std::clamp(about.x + (about.width - size.width) / 2, area.x,
@@ -282,6 +297,10 @@ void PanelWindow::mouseEvent(DesktopView& view, const DesktopEvent& event) {
 
 bool PanelWindow::keyEvent(DesktopView&, const DesktopEvent& event) {
   if (event.kind != DesktopEvent::Kind::KeyDown || m_isDone) return true;
+  // One press answers one question, and opens one folder.
+  if (event.isRepeat &&
+      (event.character == kKeyReturn || event.character == kKeyEnter || event.character == kKeyEscape))
+    return true;
   if (m_focused && m_focused->keyDown(event)) return true;
   switch (event.character) {
     case kKeyTab:
@@ -297,10 +316,6 @@ bool PanelWindow::keyEvent(DesktopView&, const DesktopEvent& event) {
     case kKeyEnter:
       for (const auto& control : m_controls) {
         auto* button = dynamic_cast<PanelButton*>(control.get());
-  // One press answers one question, and opens one folder.
-  if (event.isRepeat &&
-      (event.character == kKeyReturn || event.character == kKeyEnter || event.character == kKeyEscape))
-    return true;
         if (!button || !button->isDefault || !button->isEnabled) continue;
         button->clicked();
         break;
