@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "Canvas/UI/Basics/KeyCodes.h"
+#include "Canvas/UI/Brackle/BrackleWindowTypes.h"
 #include "Canvas/UI/Core/WindowFactory.h"
 #include "Canvas/UI/DefaultWidgets.h"
 #include "Canvas/UI/Drawing/PNGCodec.h"
@@ -85,6 +86,7 @@ TEST_F(RegisteredTypes, CanBeOperatedAtAnySizeAndDestroyed) {
 /// Labels and readouts stand beside their controls: they go along, and leave nothing behind.
 TEST_F(RegisteredTypes, TakeTheirLabelsAlong) {
   const auto ui = makeCanvas(1);
+  UI::Brackle::registerWindowTypes(ui->canvas.getWindowFactory());
   UI::Window first(&ui->frame, nullptr, "First");
   UI::Window second(&ui->frame, nullptr, "Second");
   auto* const other = new UI::Window(&ui->frame, &second, "Other");
