@@ -108,6 +108,7 @@ class Slider : public UI::Slider {
   void addImage(const char* name, std::shared_ptr<Image>& image, bool tinted);
   void loadHandleImage(std::shared_ptr<Image>& image, const char* property);
   void applyDrawStyle();
+  void styleReadout();
 
   void takeReadoutSize();
   void centreReadoutText();

@@ -236,7 +236,8 @@ TEST_F(BrackleSliderTest, TheReadoutStandsBesideIt) {
   EXPECT_FALSE(readout->isVisible());
   slider->hide();
   slider->show();
-  EXPECT_TRUE(readout->isVisible());
+  EXPECT_FALSE(readout->isVisible());
+  slider->SetPropertyValue<bool>("Draw Readout Outside Of Slider", true);
 
   slider->setUnitsText("dB");
   slider->showUnitsLabel(true);

@@ -79,7 +79,7 @@ void SliderGroup::addProperties(Orientation orientation) {
 
   AddStyledProperty<DefaultFont>(kLabelFont, "Font", DEFAULTFONT_NORMAL, [this] {
     setLabelFont(GetProperty<DefaultFont>(kLabelFont).value_or(DEFAULTFONT_NORMAL));
-    invalidate();
+    layout();
   });
   addOffsetProperty(kOffsets[0], m_labelOffset.x);
   addOffsetProperty(kOffsets[1], m_labelOffset.y);
