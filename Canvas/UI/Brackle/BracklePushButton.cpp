@@ -54,6 +54,7 @@ void PushButton::onPressedChanged() {
 }
 
 void PushButton::layout() {
+  UI::PushButton::layout();
   m_background->setRect(0, 0, getWidth(), getHeight());
 }
 

@@ -5,7 +5,8 @@ namespace UI::Brackle {
 SmallOnOffButton::SmallOnOffButton(Frame* frame, Window* parent, const String& name, const String& caption,
                                    Controller::BoolParam* param, unsigned option)
     : OnOffButton(frame, parent, name, param) {
-  setCaption(caption);
+  // As the base value, so that a layout may choose another one.
+  SetPropertyAnyByName("Caption", caption);
   SmallOnOffButton::paletteChanged();
   const auto picture = [](const char* look) {
     return String("png/PushButton_StretchableBits/%1.png").Arg(look);

@@ -8,7 +8,8 @@ SmallPushButton::SmallPushButton(Frame* frame, Window* parent, const String& nam
     : UI::PushButton(frame, parent, name),
       m_unpressed("png/PushButton_StretchableBits/Unpressed.png", 2, 2, 2, 2),
       m_pressed("png/PushButton_StretchableBits/Pressed.png", 2, 2, 2, 2) {
-  setCaptionText(caption);
+  // As the base value, so that a layout may choose another one.
+  SetPropertyAnyByName("Caption Text", caption);
   SmallPushButton::paletteChanged();
   setFont(DEFAULTFONT_SMALLER);
 }
@@ -27,8 +28,9 @@ void SmallPushButton::enabledChanged() {
 
 void SmallPushButton::paletteChanged() {
   UI::PushButton::paletteChanged();
-  if (const checked_value<uint32_t> color = getPaletteColor("ButtonTextColor"))
-    SetPropertyAnyByName("Caption Color", *color);
+  const checked_value<uint32_t> color = getPaletteColor("ButtonTextColor");
+  // A layout's own colour stays.
+  if (color && !FindProperty("Caption Color")->persistent) SetPropertyAnyByName("Caption Color", *color);
 }
 
 }  // namespace UI::Brackle
