@@ -48,9 +48,7 @@ void TamarelScrubText::init() {
   addOffset("Label X Offset", 0, m_captionOffset.x);
   addOffset("Label Y Offset", 0, m_captionOffset.y);
   makeText(m_units, this, " Unit Label");
-  addTextProperties(kUnits, "Units Font", kUnitsColor, m_units, [this] {
-    if (m_abbreviates) updateText();
-  });
+  addTextProperties(kUnits, "Units Font", kUnitsColor, m_units, [this] { updateText(); });
   addOffset("Units X Offset", 3, m_unitsOffset.x);
   addOffset("Units Y Offset", 0, m_unitsOffset.y);
   addDigitProperties();
@@ -68,10 +66,12 @@ void TamarelScrubText::addNumberProperties() {
   AddStyledProperty<String>(kFillColorKey, Util::PropertyType::kString, "", [this] { paletteChanged(); });
   AddStyledProperty<bool>("Palette Color For Units", Util::PropertyType::kBool, true, [this] {
     m_paletteColorForUnits = GetProperty<bool>("Palette Color For Units").value_or(false);
+    paletteChanged();
   });
   AddStyledProperty<DefaultFont>("Readout Font", kFontType, DEFAULTFONT_NORMAL, [this] {
     fontId = GetProperty<DefaultFont>("Readout Font").value_or(DEFAULTFONT_NORMAL);
     sizeToText();
+    invalidate();
   });
   AddStyledProperty<bool>("Abbreviate Thousands", Util::PropertyType::kBool, false, [this] {
     m_abbreviates = GetProperty<bool>("Abbreviate Thousands").value_or(false);
@@ -90,17 +90,20 @@ void TamarelScrubText::addTextProperties(const char* text, const char* font, con
   AddStyledProperty<DefaultFont>(font, kFontType, DEFAULTFONT_NORMAL, [=, this, &target] {
     const checked_value<DefaultFont> id = GetProperty<DefaultFont>(font);
     if (target) target->setFont(id ? checked_value<unsigned>(*id) : checked_value<unsigned>());
+    changed();
   });
   AddStyledProperty<uint32_t>(color, Util::PropertyType::kColor, kDefaultColor, [=, this, &target] {
     if (target)
       target->SetPropertyValue<uint32_t>("Color", GetProperty<uint32_t>(color).value_or(kDefaultColor));
+    // The units may have that of the palette.
+    paletteChanged();
   });
 }
 
 void TamarelScrubText::addOffset(const char* name, int defaultValue, int& offset) {
   AddStyledProperty<int>(name, Util::PropertyType::kInt, defaultValue, [this, name, &offset] {
     offset = GetProperty<int>(name).value_or(0);
-    layout();
+    sizeToText();
   });
 }
 
