@@ -7,8 +7,12 @@ ControlBackgroundDivider::ControlBackgroundDivider(Frame* frame, Window* parent,
   // Fixed: it stays an upright line whatever rectangle the combo box gives it.
   setWidth(1);
   setRect(getRect().left, getRect().top, 1, 16);
-  SetPropertyValue<uint32_t>("Color", getPaletteColor("ComboBoxPopupFrameColor").value_or(0));
+  ControlBackgroundDivider::paletteChanged();
   setLayoutSaveMode(kSave);
+}
+
+void ControlBackgroundDivider::paletteChanged() {
+  SetPropertyValue<uint32_t>("Color", getPaletteColor("ComboBoxPopupFrameColor").value_or(0));
 }
 
 }  // namespace UI::Brackle

@@ -4,11 +4,12 @@
 
 namespace UI::Brackle {
 
-/// The upright line between the text and the arrow of a combo box. It keeps the palette's colour of the time
-/// when it was made.
+/// The upright line between the text and the arrow of a combo box.
 class ControlBackgroundDivider : public Line {
  public:
   ControlBackgroundDivider(Frame* frame, Window* parent, const String& name);
+
+  void paletteChanged() override;
 };
 
 }  // namespace UI::Brackle

@@ -37,7 +37,9 @@ class SnapSlider : public Slider, public ParamView<unsigned> {
   void drawOverlay(DrawContext& context) override;
   void shown() override;
   void hidden() override;
+  void enabledChanged() override;
   void layout() override;
+  void paletteChanged() override;
   bool leftMouseDown(const Point& point, unsigned flags) override;
   bool leftMouseUp(const Point& point, unsigned flags) override;
   bool mouseWheel(const Point& point, int delta, unsigned flags) override;
@@ -52,6 +54,8 @@ class SnapSlider : public Slider, public ParamView<unsigned> {
   void init(const std::vector<String>& labels);
   void addLabel(const String& text);
   void layoutSnapLabels();
+  /// In the colour of the moment.
+  void placeLabels();
   void placeLabel(unsigned index);
   void snapToNearest();
   void showValueMessage();

@@ -20,6 +20,7 @@ class Tab : public UI::Tab {
   /// The caption keeps its colour until the tab is selected or deselected.
   void alphaChanged() override {}
   void layout() override { captionChanged(); }
+  void paletteChanged() override { applyStateColors(); }
   /// Places the caption.
   void captionChanged() override;
   void applyStateColors() override;
