@@ -14,8 +14,7 @@ GradientBackground::GradientBackground(Frame* frame, Window* parent, const Strin
     : Window(frame, parent, name), m_table(getHueSpectrum()) {
   AddStyleClass("GradientBackground");
   for (const char* property : {kGradientStart, kGradientEnd})
-    AddStyledProperty<uint32_t>(property, Util::PropertyType::kColor, kLightGrey,
-                                [this] { rebuildGradient(); });
+    AddStyledProperty<uint32_t>(property, Util::PropertyType::kColor, kLightGrey, [this] { restyle(); });
 }
 
 void GradientBackground::rebuildGradient() {

@@ -39,6 +39,7 @@ void GradientOnOffButton::rebuildForState() {
   const auto start = GetProperty<uint32_t>(on ? "Gradient Start Color On" : "Gradient Start Color Off");
   const auto end = GetProperty<uint32_t>(on ? "Gradient End Color On" : "Gradient End Color Off");
   if (start.value_or(0) != 0 && end.value_or(0) != 0) rebuildGradient(*start, *end);
+  invalidate();
 }
 
 void GradientOnOffButton::updateLabelColor() {

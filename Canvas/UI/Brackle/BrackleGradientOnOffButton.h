@@ -26,6 +26,8 @@ class GradientOnOffButton : public OnOffButton {
   void restyle() override;
   void draw(DrawContext& context) override;
   void layout() override { restyle(); }
+  /// The label has taken the palette's.
+  void paletteChanged() override { updateLabelColor(); }
   void paramValueChanged(bool value) override;
 
  private:

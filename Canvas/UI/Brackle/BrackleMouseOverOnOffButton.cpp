@@ -51,11 +51,12 @@ MouseOverOnOffButton::MouseOverOnOffButton(Frame* frame, Window* parent, const S
 
 void MouseOverOnOffButton::addProperties() {
   using namespace Util::PropertyType;
-  AddStyledProperty<uint32_t>(kNormalOffColor, kColor, 0xFF7E7E7E);
-  AddStyledProperty<uint32_t>(kHighlightedOffColor, kColor, 0xFFFFFFFF);
-  AddStyledProperty<uint32_t>(kNormalOnColor, kColor, 0xFF1EA2C9);
-  AddStyledProperty<uint32_t>(kHighlightedOnColor, kColor, 0xFF41CAFF);
-  AddStyledProperty<uint32_t>("Text Shadow Color", kColor, 0xFF0D0D0D);
+  const auto recolor = [this] { paletteChanged(); };
+  AddStyledProperty<uint32_t>(kNormalOffColor, kColor, 0xFF7E7E7E, recolor);
+  AddStyledProperty<uint32_t>(kHighlightedOffColor, kColor, 0xFFFFFFFF, recolor);
+  AddStyledProperty<uint32_t>(kNormalOnColor, kColor, 0xFF1EA2C9, recolor);
+  AddStyledProperty<uint32_t>(kHighlightedOnColor, kColor, 0xFF41CAFF, recolor);
+  AddStyledProperty<uint32_t>("Text Shadow Color", kColor, 0xFF0D0D0D, recolor);
   AddStyledProperty<String>("Image Base Name", kString, "", [this] { imageBaseNameChanged(); });
 }
 

@@ -13,8 +13,8 @@ namespace UI::Brackle {
 /// state. Layouts place the two texts, which are called "Title Text" and "Subtitle Text".
 ///
 /// Its properties are "Image Base Name", from which the names of all its pictures follow; "Title" and
-/// "Subtitle"; "Text Shadow Color"; and four colours, which take effect when the palette changes: "Normal Off
-/// Color", "Highlighted Off Color", "Normal On Color" and "Highlighted On Color".
+/// "Subtitle"; and their colours: "Text Shadow Color", "Normal Off Color", "Highlighted Off Color", "Normal
+/// On Color" and "Highlighted On Color".
 class MouseOverOnOffButton : public OnOffButton {
  public:
   /// Without a picture for the pressed button it shows the one for the mouse over it. `centered` puts the

@@ -5,8 +5,9 @@
 namespace UI::Brackle {
 
 SimpleOverlay::SimpleOverlay(Frame* frame, Window* parent, const String& name) : Window(frame, parent, name) {
-  AddStyledProperty<uint32_t>("Color Overlay", Util::PropertyType::kColor, 0xFFFFFFFF);
-  AddStyledProperty<uint32_t>("Color Alpha", Util::PropertyType::kUInt, 68);
+  AddStyledProperty<uint32_t>("Color Overlay", Util::PropertyType::kColor, 0xFFFFFFFF,
+                              [this] { invalidate(); });
+  AddStyledProperty<uint32_t>("Color Alpha", Util::PropertyType::kUInt, 68, [this] { invalidate(); });
 }
 
 void SimpleOverlay::draw(DrawContext& context) {

@@ -119,8 +119,6 @@ TEST_F(BrackleMouseOverButtonTest, TheTextsFollowStateAndMouse) {
   EXPECT_EQ(title->getColorProperty(), 0xFF7E7E7E);
 
   button->SetPropertyValue<uint32_t>("Normal Off Color", 0xFF112233);
-  EXPECT_EQ(title->getColorProperty(), 0xFF7E7E7E);
-  button->notifyPaletteChanged(false);
   EXPECT_EQ(title->getColorProperty(), 0xFF112233);
 }
 

@@ -71,11 +71,11 @@ void Text::textPropertyChanged() {
 
 void Text::alignmentPropertyChanged() {
   m_alignment = GetProperty<HAlignment>("HAlignment").value_or(kLeft);
+  invalidate();
 }
 
 void Text::setAlignment(HAlignment alignment) {
   SetPropertyValue<HAlignment>("HAlignment", alignment);
-  invalidate();
 }
 
 void Text::setFont(const checked_value<unsigned>& font) {
