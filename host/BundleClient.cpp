@@ -14,7 +14,6 @@ namespace {
 
 constexpr const char* kName = "tarvo-host";
 constexpr float kVersion = 1;
-constexpr uint32_t kStandaloneFormat = 0;
 
 /// Code of the speaker layout that sound files with so many channels have; layouts of more than 8 channels
 /// are numbered after their count.
@@ -74,7 +73,7 @@ BundleClient::BundleClient(const std::string& path, float sampleRate, unsigned c
   request->hostCallback = &BundleClient::answer;
   request->hostContext = reinterpret_cast<uint64_t>(this);
   setText(request->bundlePath, bundle.string());
-  request->creation.formatCode = kStandaloneFormat;
+  request->creation.formatCode = kPluginFormatSA;
   request->instance = &m_instance;
   request->sampleRate = sampleRate;
   request->channelConfig = channelConfig(channels);
@@ -108,7 +107,7 @@ void BundleClient::demand(PluginOperation operation, PluginThreadIndex side, voi
 void BundleClient::describe() {
   const auto description = std::make_unique<PluginDescription>();
   const auto request = std::make_unique<PluginDescribeRecord>();
-  request->creation.formatCode = kStandaloneFormat;
+  request->creation.formatCode = kPluginFormatSA;
   request->description = description.get();
   demand(kPluginDescribe, kPluginThreadUI, request.get(), "describe itself");
   m_stateVersion = description->stateVersion;

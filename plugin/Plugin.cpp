@@ -211,10 +211,9 @@ bool Plugin::IsNotProcessingThread() const {
 }
 
 bool Plugin::IsProcessingThread() const {
-  constexpr uint32_t kAudioSuite = 4, kAudioUnit = 9;
   const pthread_t self = Util::Thread::GetCurrentThreadID();
   if (m_blockThread == self || m_lastProcessingThread == self) return true;
-  if (GetPluginFormatCode() == kAudioSuite || GetPluginFormatCode() == kAudioUnit) return true;
+  if (GetPluginFormatCode() == kPluginFormatDPMAS || GetPluginFormatCode() == kPluginFormatAU) return true;
   return m_reconfiguring || m_rebuilding || !IsProcessingActive();
 }
 

@@ -98,9 +98,25 @@ typedef uint32_t (*PluginHostCallback)(uint32_t version, uint32_t operation, uin
 
 // ---- Description and creation ----
 
+/// The plug-in format as which a host sees this one. Those with AS process whole recordings offline.
+enum PluginFormat {
+  kPluginFormatSA = 0,  ///< a program of its own
+  kPluginFormatDX = 1,
+  kPluginFormatVST = 2,
+  kPluginFormatDPMRT = 3,
+  kPluginFormatDPMAS = 4,
+  kPluginFormatTDM = 5,
+  kPluginFormatAAXRT = 6,
+  kPluginFormatAAXAS = 7,
+  kPluginFormatAAXTI = 8,
+  kPluginFormatAU = 9,
+  kPluginFormatMAS = 10,
+  kPluginFormatVST3 = 11
+};
+
 struct PluginCreationBlock {
   char options[1024];   ///< tokens separated by '|'; "Lang:" and a two-letter code picks the language
-  uint32_t formatCode;  ///< the plug-in format that is wrapped, see PluginCore::GetPluginFormatName
+  uint32_t formatCode;  ///< a PluginFormat
 };
 PLUGIN_SIZE(PluginCreationBlock, 1028);
 PLUGIN_OFFSET(PluginCreationBlock, formatCode, 1024);

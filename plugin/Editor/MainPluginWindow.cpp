@@ -17,6 +17,7 @@
 #include "plugin/Editor/ParamPanel.h"
 #include "plugin/EditorOwner.h"
 #include "plugin/PluginDefinition.h"
+#include "plugin/PluginRecords.h"
 #include "qBBase/Util/Clock.h"
 #include "qBBase/Util/System.h"
 
@@ -236,12 +237,11 @@ DSP::ParamSetBase* MainPluginWindow::getAutomatableParamSet() {
 }
 
 String MainPluginWindow::getVersionInfo() {
-  constexpr uint32_t kStandaloneFormat = 0;
   const String product =
       String("%1 %2\n").Arg(m_owner.getProduct().GetProductName()).Arg(m_owner.getVersionLine());
   const String host = String("%1%2 %3\n")
                           .Arg(Util::GetHostApplicationName())
-                          .Arg(m_owner.getFormatCode() == kStandaloneFormat ? " SA Hook" : "")
+                          .Arg(m_owner.getFormatCode() == kPluginFormatSA ? " SA Hook" : "")
                           .Arg(Util::GetHostApplicationVersion());
   return product + host + String("%1\n").Arg(Util::GetOSVersionString());
 }

@@ -22,6 +22,7 @@
 #include "plugin/Editor/TarvoWarpDisplay.h"
 #include "plugin/EditorOwner.h"
 #include "plugin/PluginDefinition.h"
+#include "plugin/PluginRecords.h"
 #include "qBBase/Util/ResourceManager.h"
 
 namespace UI {
@@ -48,11 +49,6 @@ TarvoKnob::Traits knobTraits(const char* picture, unsigned size, int firstDetent
 
 unsigned roundToIndex(float value) {
   return static_cast<unsigned>(std::round(value));
-}
-
-/// The ways of plug-in formats that process sound offline: no turntable can be stopped by hand there.
-bool isOfflineFormat(uint32_t formatCode) {
-  return formatCode == 4 || formatCode == 7;
 }
 
 }  // namespace
@@ -204,8 +200,10 @@ void MainWindow::connectValueTip(const FaceplateControl& control) {
     static_cast<TarvoKnob*>(window)->valueTipRequested.connectMember(m_toolTip, &TarvoToolTip::showValue);
 }
 
+/// Offline, nobody stops the record by hand.
 void MainWindow::disableSpinDownWhereUseless() {
-  if (!isOfflineFormat(getOwner().getFormatCode())) return;
+  const uint32_t format = getOwner().getFormatCode();
+  if (format != kPluginFormatDPMAS && format != kPluginFormatAAXAS) return;
   for (const char* name : {"SpinDown Button", "SpinDown Indicator"})
     if (Window* const window = getFrame()->findWindow(name)) window->setEnabled(false);
 }
