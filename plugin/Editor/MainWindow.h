@@ -29,7 +29,6 @@ class MainWindow : public MainPluginWindow {
   void updateMeters() override;
 
  private:
-  void loadOwnLayout();
   void makeControl(const FaceplateControl& control);
   void makeKnob(const FaceplateControl& control);
   void makeWarpButton(const FaceplateControl& control);

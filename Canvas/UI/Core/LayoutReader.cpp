@@ -111,19 +111,23 @@ bool parseFile(const String& path, TiXmlDocument& document) {
   return !bytes.empty() && parse(bytes.data(), bytes.size(), document);
 }
 
-bool parseResource(const String& name, TiXmlDocument& document) {
-  const auto [data, size] = ResourceManager::Instance().GetResourceData(name);
-  if (size > 0 && parse(data, size, document)) return true;
-  ReportDiagnostic(String("Can't load media layout [%1]. This is case-sensitive.").Arg(name));
-  return false;
-}
-
 /// Null, with a word to the developer, for a document of another kind.
 const TiXmlElement* findLayout(const TiXmlDocument& document) {
   const TiXmlElement* const root = document.RootElement();
   if (!root || LayoutWriter::DocumentTypeName() == root->Value()) return root;
   ReportDiagnostic(String("Invalid document type: %1").Arg(root->Value()));
   return nullptr;
+}
+
+/// A file in the override folder that holds no layout doesn't stand in the way of the product's own.
+bool parseResource(const String& name, TiXmlDocument& document) {
+  ResourceManager& resources = ResourceManager::Instance();
+  for (const auto& [data, size] : {resources.GetResourceData(name), resources.GetPackedData(name)}) {
+    document.Clear();
+    if (size > 0 && parse(data, size, document) && findLayout(document)) return true;
+  }
+  ReportDiagnostic(String("Can't load media layout [%1]. This is case-sensitive.").Arg(name));
+  return false;
 }
 
 /// Empty when there is none.
@@ -187,7 +191,7 @@ bool LayoutReader::CanLoad(const String& directory, const String& name) {
   TiXmlDocument file, resource;
   return (!directory.IsEmpty() && parseFile(Util::Path::Normalize(directory) + name, file) &&
           findLayout(file)) ||
-         (parseResource(name, resource) && findLayout(resource));
+         parseResource(name, resource);
 }
 
 bool LayoutReader::LoadFileInto(const String& path, UI::Frame* frame, Window* window) {

@@ -80,6 +80,10 @@ std::pair<const uint8_t*, uint32_t> ResourceManager::GetResourceData(const Strin
     const auto found = findOverride(name);
     if (found.first) return found;
   }
+  return GetPackedData(name);
+}
+
+std::pair<const uint8_t*, uint32_t> ResourceManager::GetPackedData(const String& name) const {
   const uint8_t* data = m_data;
   if (!data) return {nullptr, 0};
   const auto entry = m_directory.find(name);

@@ -40,6 +40,8 @@ class ResourceManager : public noncopyable {
   /// Null and 0 for a name that is unknown.
   void GetResource(const String& name, const uint8_t*& data, uint32_t& size);
   std::pair<const uint8_t*, uint32_t> GetResourceData(const String& name);
+  /// The one that came with the product, whatever the override folder holds.
+  std::pair<const uint8_t*, uint32_t> GetPackedData(const String& name) const;
 
   /// What the packed file holds, sorted by name.
   std::vector<DirectoryEntry> GetDirectory() const;
