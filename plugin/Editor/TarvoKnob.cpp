@@ -30,7 +30,7 @@ TarvoKnob::TarvoKnob(Frame* frame, Window* parent, const String& name, Controlle
                      const Traits& traits)
     : Window(frame, parent, name),
       ParamView<unsigned>(this, param),
-      TarvoKeyControls<unsigned>(this),
+      TarvoKeyControls<unsigned>(this, true),
       m_traits(traits) {
   setSize(m_traits.width, m_traits.height);
 }
@@ -39,7 +39,7 @@ TarvoKnob::TarvoKnob(Frame* frame, Window* parent, const String& name, const Str
                      const Traits& traits)
     : Window(frame, parent, name),
       ParamView<unsigned>(this, keyPath),
-      TarvoKeyControls<unsigned>(this),
+      TarvoKeyControls<unsigned>(this, true),
       m_traits(traits) {
   setSize(m_traits.width, m_traits.height);
 }
@@ -80,17 +80,11 @@ unsigned TarvoKnob::nearestDetent(const Point& point) const {
 
 // Mouse ---------------------------------------------------------------------------------------------------
 
-/// The old holder of the focus or of the mouse ends its gesture, and each end of one reaches the host.
+/// The old holder of the mouse ends its gesture, and each end of one reaches the host.
 bool TarvoKnob::leftMouseDown(const Point& point, unsigned) {
   m_wheelRemainder = 0;
+  if (takePress(false)) return true;
   const WindowGuard self(this);
-  getFrame()->setFocus(this);
-  if (!self.isAlive()) return true;
-  const bool shift = IsShiftKeyDown();
-  if (shift != IsOptionKeyDown()) {
-    (shift ? swapRequested : resetRequested)();
-    return true;
-  }
   getFrame()->setCapture(this);
   if (!self.isAlive() || !setStep(nearestDetent(point)) || getFrame()->getCapture() != this) return true;
   m_dragRemainder = 0;
@@ -129,11 +123,7 @@ bool TarvoKnob::leftMouseUp(const Point& point, unsigned) {
 
 bool TarvoKnob::leftMouseDoubleClick(const Point&, unsigned) {
   m_wheelRemainder = 0;
-  const WindowGuard self(this);
-  getFrame()->setFocus(this);
-  if (!self.isAlive()) return true;
-  (IsShiftKeyDown() && !IsOptionKeyDown() ? swapRequested : resetRequested)();
-  return true;
+  return takePress(true);
 }
 
 bool TarvoKnob::mouseWheel(const Point&, int delta, unsigned flags) {

@@ -40,7 +40,7 @@ TarvoSlider::TarvoSlider(Frame* frame, Window* parent, const String& name, Contr
                          const Traits& traits)
     : Slider(frame, parent, name, kVertical),
       ParamView<float>(this, param),
-      TarvoKeyControls<float>(this),
+      TarvoKeyControls<float>(this, true),
       m_traits(traits),
       m_pictures("UI/png/TarvoSlider.png", frameRect) {
   init();
@@ -50,7 +50,7 @@ TarvoSlider::TarvoSlider(Frame* frame, Window* parent, const String& name, const
                          const Traits& traits)
     : Slider(frame, parent, name, kVertical),
       ParamView<float>(this, keyPath),
-      TarvoKeyControls<float>(this),
+      TarvoKeyControls<float>(this, true),
       m_traits(traits),
       m_pictures("UI/png/TarvoSlider.png", frameRect) {
   init();
@@ -136,16 +136,10 @@ void TarvoSlider::showTip(bool show, const Point& point, bool anchorLeft) {
 
 // Mouse ---------------------------------------------------------------------------------------------------
 
-/// The old holder of the focus or of the mouse ends its gesture, and each end of one reaches the host.
+/// The old holder of the mouse ends its gesture, and each end of one reaches the host.
 bool TarvoSlider::leftMouseDown(const Point& point, unsigned flags) {
+  if (takePress(false)) return true;
   const WindowGuard self(this);
-  getFrame()->setFocus(this);
-  if (!self.isAlive()) return true;
-  const bool shift = IsShiftKeyDown();
-  if (shift != IsOptionKeyDown()) {
-    (shift ? swapRequested : resetRequested)();
-    return true;
-  }
   getFrame()->setCapture(this);
   if (!self.isAlive()) return true;
   const bool handled = Slider::leftMouseDown(point, flags);
@@ -172,11 +166,7 @@ bool TarvoSlider::leftMouseUp(const Point& point, unsigned flags) {
 }
 
 bool TarvoSlider::leftMouseDoubleClick(const Point&, unsigned) {
-  const WindowGuard self(this);
-  getFrame()->setFocus(this);
-  if (!self.isAlive()) return true;
-  (IsShiftKeyDown() && !IsOptionKeyDown() ? swapRequested : resetRequested)();
-  return true;
+  return takePress(true);
 }
 
 /// A decibel or a percent for each notch.

@@ -1,20 +1,18 @@
 #include "plugin/Editor/TarvoSwitch.h"
 
 #include "Canvas/UI/Basics/KeyCodes.h"
-#include "Canvas/UI/Core/Frame.h"
-#include "Canvas/UI/Core/WindowGuard.h"
 #include "Canvas/UI/Drawing/Image.h"
 #include "qBBase/Util/ScopedValue.h"
 
 namespace UI {
 
 TarvoSwitch::TarvoSwitch(Frame* frame, Window* parent, const String& name, Controller::BoolParam* param)
-    : PixmapButton(frame, parent, name), ParamView<bool>(this, param), TarvoKeyControls<bool>(this) {
+    : PixmapButton(frame, parent, name), ParamView<bool>(this, param), TarvoKeyControls<bool>(this, false) {
   init();
 }
 
 TarvoSwitch::TarvoSwitch(Frame* frame, Window* parent, const String& name, const String& keyPath)
-    : PixmapButton(frame, parent, name), ParamView<bool>(this, keyPath), TarvoKeyControls<bool>(this) {
+    : PixmapButton(frame, parent, name), ParamView<bool>(this, keyPath), TarvoKeyControls<bool>(this, false) {
   init();
 }
 
@@ -40,21 +38,11 @@ void TarvoSwitch::setOn(bool on) {
 }
 
 bool TarvoSwitch::leftMouseDown(const Point& point, unsigned flags) {
-  const WindowGuard self(this);
-  getFrame()->setFocus(this);
-  if (!self.isAlive()) return true;
-  if (IsOptionKeyDown() && !IsShiftKeyDown()) {
-    resetRequested();
-    return true;
-  }
-  return PixmapButton::leftMouseDown(point, flags);
+  return takePress(false) || PixmapButton::leftMouseDown(point, flags);
 }
 
 bool TarvoSwitch::leftMouseDoubleClick(const Point&, unsigned) {
-  const WindowGuard self(this);
-  getFrame()->setFocus(this);
-  if (self.isAlive()) resetRequested();
-  return true;
+  return takePress(true);
 }
 
 bool TarvoSwitch::keyDown(unsigned key, unsigned, bool) {

@@ -3,8 +3,6 @@
 #include <algorithm>
 
 #include "Canvas/UI/Basics/KeyCodes.h"
-#include "Canvas/UI/Core/Frame.h"
-#include "Canvas/UI/Core/WindowGuard.h"
 #include "Canvas/UI/Drawing/DrawContext.h"
 #include "Canvas/UI/Drawing/Image.h"
 #include "plugin/Editor/ControlSteps.h"
@@ -15,7 +13,7 @@ TarvoWarpDisplay::TarvoWarpDisplay(Frame* frame, Window* parent, const String& n
                                    Controller::EnumParam* param, const Traits& traits)
     : Window(frame, parent, name),
       ParamView<unsigned>(this, param),
-      TarvoKeyControls<unsigned>(this),
+      TarvoKeyControls<unsigned>(this, false),
       m_traits(traits),
       m_pictures{Image::create("UI/png/TarvoWarpModelSine.png"),
                  Image::create("UI/png/TarvoWarpModelInverseSine.png"),
@@ -42,17 +40,12 @@ void TarvoWarpDisplay::draw(DrawContext& context) {
 }
 
 bool TarvoWarpDisplay::leftMouseDown(const Point&, unsigned) {
-  const WindowGuard self(this);
-  getFrame()->setFocus(this);
-  if (self.isAlive() && IsOptionKeyDown() && !IsShiftKeyDown()) resetRequested();
+  takePress(false);
   return true;
 }
 
 bool TarvoWarpDisplay::leftMouseDoubleClick(const Point&, unsigned) {
-  const WindowGuard self(this);
-  getFrame()->setFocus(this);
-  if (self.isAlive()) resetRequested();
-  return true;
+  return takePress(true);
 }
 
 bool TarvoWarpDisplay::keyDown(unsigned key, unsigned, bool) {
