@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "Canvas/UI/Brackle/BrackleSliderReadoutText.h"
 #include "Canvas/UI/Core/WindowGuard.h"
 
 namespace UI::Brackle {
@@ -71,12 +70,12 @@ void SliderGroup::createValueLabels() {
   AddStyledProperty<bool>(kDrawValueLabels, Util::PropertyType::kBool, false, [this] {
     setDrawMinMaxValueLabels(GetProperty<bool>(kDrawValueLabels).value_or(false));
   });
-  m_minimumLabel = new SliderReadoutText(getFrame(), this, "Min Label", "");
-  m_maximumLabel = new SliderReadoutText(getFrame(), this, "Max Label", "");
+  m_minimumLabel.reset(new SliderReadoutText(getFrame(), this, "Min Label", ""));
+  m_maximumLabel.reset(new SliderReadoutText(getFrame(), this, "Max Label", ""));
   const auto takeColor = [this] {
     const uint32_t color = GetProperty<uint32_t>(kValueLabelColor).value_or(0);
-    m_minimumLabel->SetPropertyValue<uint32_t>("Color", color);
-    m_maximumLabel->SetPropertyValue<uint32_t>("Color", color);
+    for (Text* const text : {m_minimumLabel.get(), m_maximumLabel.get()})
+      if (text) text->SetPropertyValue<uint32_t>("Color", color);
   };
   m_minimumLabel->setBackgroundVisible(false);
   m_maximumLabel->setBackgroundVisible(false);
@@ -154,27 +153,27 @@ void SliderGroup::updateLabels() {
 
 void SliderGroup::setDrawMinMaxValueLabels(bool visible) {
   const value_range<float> range = getParam()->GetRange();
-  m_minimumLabel->setText(formatRangeEnd(range.min));
-  m_maximumLabel->setText(formatRangeEnd(range.max));
-  for (SliderReadoutText* const text : {m_minimumLabel, m_maximumLabel}) {
-    if (!visible) {
-      text->hide();
-      continue;
-    }
-    text->show();
-    // Below the handle, unless the slider's ground would cover them.
-    if (slider && getSkinnedSlider()->hasGround())
-      text->placeAbove(nullptr);
+  if (m_minimumLabel) m_minimumLabel->setText(formatRangeEnd(range.min));
+  if (m_maximumLabel) m_maximumLabel->setText(formatRangeEnd(range.max));
+  // They stand on the slider's ground, but below its handle.
+  const bool onGround = slider && getSkinnedSlider()->hasGround();
+  for (Text* const text : {m_minimumLabel.get(), m_maximumLabel.get()}) {
+    if (!text) continue;
+    text->setParent(onGround ? slider.get() : static_cast<Window*>(this), nullptr);
+    if (!onGround) text->placeBelow(nullptr);
+    if (visible)
+      text->show();
     else
-      text->placeBelow(nullptr);
+      text->hide();
   }
   updateLabels();
 }
 
 void SliderGroup::placeValueLabels() {
-  m_minimumLabel->setRect(0, 0, m_minimumLabel->getWidth(), m_minimumLabel->getHeight());
-  m_maximumLabel->setRect(getRect().width() - m_maximumLabel->getRect().width(), 0,
-                          m_maximumLabel->getWidth(), m_maximumLabel->getHeight());
+  if (m_minimumLabel) m_minimumLabel->setRect(0, 0, m_minimumLabel->getWidth(), m_minimumLabel->getHeight());
+  if (m_maximumLabel)
+    m_maximumLabel->setRect(getRect().width() - m_maximumLabel->getRect().width(), 0,
+                            m_maximumLabel->getWidth(), m_maximumLabel->getHeight());
 }
 
 void SliderGroup::refreshValueLabels() {
@@ -230,7 +229,7 @@ void SliderGroup::appendSliderWindows(std::vector<Window*>& windows) const {
 // Layout and look -------------------------------------------------------------------------------------------
 
 void SliderGroup::layout() {
-  if (m_minimumLabel && m_maximumLabel) placeValueLabels();
+  placeValueLabels();
   if (!slider) return;
   // The units label stands at the readout, which follows the slider.
   getSkinnedSlider()->setUnitsLabelOffset(getUnitLabelOffset());

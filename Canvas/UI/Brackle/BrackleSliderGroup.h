@@ -1,11 +1,10 @@
 #pragma once
 
 #include "Canvas/UI/Brackle/BrackleSlider.h"
+#include "Canvas/UI/Brackle/BrackleSliderReadoutText.h"
 #include "Canvas/UI/Widgets/Values/SliderGroup.h"
 
 namespace UI::Brackle {
-
-class SliderReadoutText;
 
 /// The skinned slider with its label, its unit and, on request, the ends of its range written into it.
 ///
@@ -73,8 +72,9 @@ class SliderGroup : public UI::SliderGroup {
 
   value_range<float> m_displayRange{1.0f, 0.0f};
   String m_readoutTextOverride;
-  SliderReadoutText* m_minimumLabel = nullptr;
-  SliderReadoutText* m_maximumLabel = nullptr;
+  /// The ends of the range.
+  OwnedWindow<SliderReadoutText> m_minimumLabel{this};
+  OwnedWindow<SliderReadoutText> m_maximumLabel{this};
 };
 
 }  // namespace UI::Brackle

@@ -8,6 +8,7 @@
 #include "Canvas/UI/Widgets/Text/Text.h"
 #include "tests/Canvas/Core/TestCanvas.h"
 #include "tests/Canvas/Widgets/RecordedParam.h"
+#include "tests/Canvas/Widgets/TestPictures.h"
 #include "tests/Support/PrintString.h"
 
 namespace {
@@ -75,18 +76,34 @@ TEST_F(BrackleSliderGroupTest, PlacesItsTextsAroundTheSlider) {
 }
 
 TEST_F(BrackleSliderGroupTest, WritesTheEndsOfItsRange) {
+  const TestPictures pictures;
+  pictures.add("png/SliderHandleHorizontal.png", {30, 21}, 0x800000);
   TestGroup* const group = add(UI::kHorizontal, "");
   group->setRect(0, 0, 200, 21);
   group->SetPropertyValue<bool>("Draw Min/Max Value Labels", true);
-  auto* const minimum = dynamic_cast<UI::Text*>(group->findChild("Min Label"));
-  auto* const maximum = dynamic_cast<UI::Text*>(group->findChild("Max Label"));
+  auto* const minimum = dynamic_cast<UI::Text*>(group->getSlider()->findChild("Min Label"));
+  auto* const maximum = dynamic_cast<UI::Text*>(group->getSlider()->findChild("Max Label"));
   EXPECT_EQ(minimum->getText(), "-80");
   EXPECT_EQ(maximum->getText(), "12");
   EXPECT_EQ(maximum->getRect().right, 199);
   group->setRect(0, 0, 300, 21);
   EXPECT_EQ(maximum->getRect().right, 299);
-  // The slider's ground doesn't cover them, and they leave the mouse to it.
-  EXPECT_EQ(group->getChildren().front(), group->getSlider());
+  // The slider's ground doesn't cover them, but its handle does.
+  const auto pixelsOf = [&](UI::Text* text) {
+    std::vector<uint32_t> pixels;
+    const UI::Rect area = text->getFrameRect();
+    for (int y = area.top; y <= area.bottom; ++y)
+      for (int x = area.left; x <= area.right; ++x) pixels.push_back(ui.pixel({x, y}));
+    return pixels;
+  };
+  for (const bool covered : {false, true}) {
+    param.SetValue(covered ? 12.4f : 0.0f);
+    const auto written = pixelsOf(maximum);
+    maximum->hide();
+    EXPECT_EQ(pixelsOf(maximum) == written, covered);
+    maximum->show();
+  }
+  // They leave the mouse to the slider.
   const UI::Point onMinimum{minimum->getRect().right - 2, 5};
   ui.press(onMinimum);
   EXPECT_EQ(ui.frame.getCapture(), group->getSlider());
