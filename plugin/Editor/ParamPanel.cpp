@@ -107,11 +107,14 @@ Window* ParamPanel::addRowWindow(const char* name) {
   return window;
 }
 
-MultiText* ParamPanel::addText(Window* row, const char* name, const String& text, int x) {
+MultiText* ParamPanel::addText(Window* row, const char* name, const String& text, int x, unsigned wrapWidth) {
   auto* const window =
       new MultiText(getFrame(), row, String("Param %1 %2 Text").Arg(m_rows.size() - 1).Arg(name), text,
-                    DEFAULTFONT_NORMAL, true);
-  window->moveAnchored(x, 0, 0);
+                    DEFAULTFONT_NORMAL, wrapWidth == 0);
+  if (wrapWidth != 0)
+    window->setRect(x, 0, wrapWidth, kRowHeight);
+  else
+    window->moveAnchored(x, 0, 0);
   return window;
 }
 
@@ -133,7 +136,7 @@ void ParamPanel::addParamRow(const String& element, const String& id, const DSP:
   Window* const window = addRowWindow("Param %1 Window");
   ParamRow& row = m_rows.back();
   row.elementID = addText(window, "Element ID", element, 0);
-  row.paramID = addText(window, "Param ID", id, 110);
+  row.paramID = addText(window, "Param ID", id, 110, 105);
   row.type = addText(window, "Type", kTypes[param.index()], 220);
 
   row.serialization =

@@ -81,7 +81,8 @@ class ParamPanel : public Window {
                    const DSP::ParamSetBase& automatable, const Preset::PresetMetadataBase* metadata);
   void addExtraBytesRow(const String& element, const Preset::PresetMetadataBase* metadata);
   Window* addRowWindow(const char* name);
-  MultiText* addText(Window* row, const char* name, const String& text, int x);
+  /// On one line, unless it has a width to wrap at.
+  MultiText* addText(Window* row, const char* name, const String& text, int x, unsigned wrapWidth = 0);
   SimpleComboBox* addCategoryBox(Window* row);
   unsigned categoryOf(const checked_value<String>& name) const;
   unsigned emptyCategoryIndex() const { return static_cast<unsigned>(m_categories.size()) - 1; }
