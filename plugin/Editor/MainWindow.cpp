@@ -118,12 +118,12 @@ void MainWindow::makeControl(const FaceplateControl& control) {
       makeKnob(control);
       break;
     case FaceplateControl::kDustLight:
-      new TarvoIndicatorLight(frame, nullptr, control.name, record,
-                              new DSP::Tarvo::DustLightCommand(&record));
+      m_lights.push_back(new TarvoIndicatorLight(frame, nullptr, control.name, record,
+                                                 new DSP::Tarvo::DustLightCommand(&record)));
       break;
     case FaceplateControl::kScratchLight:
-      new TarvoIndicatorLight(frame, nullptr, control.name, record,
-                              new DSP::Tarvo::ScratchLightCommand(&record));
+      m_lights.push_back(new TarvoIndicatorLight(frame, nullptr, control.name, record,
+                                                 new DSP::Tarvo::ScratchLightCommand(&record)));
       break;
     case FaceplateControl::kWarpDisplay:
       new TarvoWarpDisplay(frame, nullptr, control.name,
@@ -206,6 +206,9 @@ void MainWindow::setTabOrder() {
 
 void MainWindow::updateMeters() {
   for (TarvoLevelMeter* meter : m_meters) meter->update();
+  // The record tells nothing once the host has stopped.
+  if (getOwner().isProcessingActive()) return;
+  for (TarvoIndicatorLight* light : m_lights) light->setState(false);
 }
 
 }  // namespace UI

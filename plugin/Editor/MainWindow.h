@@ -13,6 +13,7 @@ class DSPSet;
 namespace UI {
 
 struct FaceplateControl;
+class TarvoIndicatorLight;
 class TarvoLevelMeter;
 class TarvoToolTip;
 
@@ -42,6 +43,7 @@ class MainWindow : public MainPluginWindow {
   Controller::FloatToEnum m_scratchSteps;
   TarvoToolTip* m_toolTip = nullptr;
   std::vector<TarvoLevelMeter*> m_meters;
+  std::vector<TarvoIndicatorLight*> m_lights;
 };
 
 }  // namespace UI
