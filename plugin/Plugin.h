@@ -233,7 +233,7 @@ class Plugin : public PluginCore,
   DSP::ChannelConfig GetChannelConfig() const override {
     return static_cast<DSP::ChannelConfig>(m_channelConfig);
   }
-  uint32_t GetProcessingSystemDelaySamples() const override { return m_systemDelay[kPluginThreadProcessing]; }
+  uint32_t GetProcessingSystemDelaySamples() const override;
   uint32_t GetProductUniqueId() const override;
 
   // The host's transport. It is known to the thread that processes a block, while it does; everybody else

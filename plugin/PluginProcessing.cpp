@@ -210,6 +210,11 @@ uint32_t Plugin::getSystemDelaySamples(uint32_t threadIndex) {
   return threadIndex <= kPluginThreadUI ? m_systemDelay[threadIndex].load() : 0;
 }
 
+/// None while elements are being built: what the host knows is still the latency of the former ones.
+uint32_t Plugin::GetProcessingSystemDelaySamples() const {
+  return m_engineComplete ? m_systemDelay[kPluginThreadProcessing].load() : 0;
+}
+
 /// Sums up the latencies that the elements have in the eyes of that side.
 void Plugin::computeSystemDelay(uint32_t threadIndex, bool notifyHost) {
   const auto thread = static_cast<DSP::ElementThreadID>(threadIndex);

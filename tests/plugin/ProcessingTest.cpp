@@ -6,6 +6,7 @@
 
 #include "qBBase/Util/Clock.h"
 #include "qBBase/Util/ConfigFile.h"
+#include "qBBase/Util/Diagnostics.h"
 #include "tests/Support/AllocationCounter.h"
 #include "tests/Support/Noise.h"
 #include "tests/plugin/TestEngine.h"
@@ -367,6 +368,8 @@ TEST(Configuration, KeepsTheValuesOfBothSides) {
 
 /// Also where a parameter sets others when it changes, as the global bypass does.
 TEST(Configuration, KeepsEverySavedValueOfTheProduct) {
+  // A debug build would tell of what goes together no more, such as the latency and its limit.
+  Util::diagnosticSink = [](const String& message) { ADD_FAILURE() << message.CStr(); };
   TestInstance instance;
   instance.call(kPluginActivate, 1);
   PluginCountRecord count{};
@@ -406,6 +409,7 @@ TEST(Configuration, KeepsEverySavedValueOfTheProduct) {
       }
     }
   }
+  Util::diagnosticSink = nullptr;
 }
 
 TEST(Configuration, StartsAtAUsualRateWhenTheHostKnowsNone) {
