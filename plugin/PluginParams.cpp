@@ -220,6 +220,7 @@ bool Plugin::importTaggedParameterBlock(uint32_t size, const uint8_t* bytes) {
   try {
     GetDSPSet().UpdateParamsFromDSP();
     done = m_engine->importTaggedParameterBlock(size, bytes);
+    if (done) m_measuredState.clear();  // no host may save what has just been replaced
   } catch (const std::exception&) {
   } catch (const Exception::Base&) {
   }
