@@ -222,11 +222,15 @@ uint32_t PluginCore::callHost(PluginHostOperation operation, uint32_t argument, 
   return m_hostCallback(kPluginInterfaceVersion, operation, argument, m_hostContext, record);
 }
 
+void PluginCore::runDeferredOperations() {
+  const std::shared_ptr<DeferredOperations> deferred = m_deferredOperations;
+  deferred->run();
+}
+
 /// At once, or as soon as the calling thread holds no section any more.
 void PluginCore::tellHostUnlocked(std::function<void()> notice) {
-  const std::shared_ptr<DeferredOperations> deferred = m_deferredOperations;
-  deferred->add(std::move(notice));
-  deferred->run();
+  m_deferredOperations->add(std::move(notice));
+  runDeferredOperations();
 }
 
 /// Of two threads that restore a state at once, the one that set its values first may come here last.

@@ -199,6 +199,9 @@ class PluginCore {
 
   // Notices of automation and latency wait until the thread holds no section any more.
 
+  /// Carries out what waits for the calling thread. Nothing of the instance may be used afterwards.
+  void runDeferredOperations();
+
   struct HostActivation {
     bool active = false;
     uint32_t word1 = 0;

@@ -18,7 +18,7 @@ void PluginUICodeToken::detach() {
 
 void PluginUICodeToken::tellHost(void (PluginCore::*notice)()) {
   Atomic::ScopedLock lock(m_noticeLock);
-  if (m_instance != nullptr) (m_instance->*notice)();
+  if (PluginCore* const instance = m_instance) (instance->*notice)();
 }
 
 void PluginUICodeToken::setHooks(std::function<void()> enter, std::function<void()> leave) {
@@ -41,10 +41,11 @@ void PluginUICodeToken::leave() {
   m_section->Unlock();
   m_held.reset();
   tellHost(&PluginCore::sendUICodeLeft);
-  // A timer still holds the section.
-  if (!m_deferredOperations->isEmpty()) {
-    Platform::RunLoop::main().post([deferred = m_deferredOperations] { deferred->run(); });
-  }
+  // Whoever called the code that is left here goes on with objects that the host may destroy.
+  if (m_deferredOperations->isEmpty()) return;
+  Platform::RunLoop::main().post([token = weak_from_this()] {
+    if (const auto self = token.lock()) self->tellHost(&PluginCore::runDeferredOperations);
+  });
 }
 
 void PluginUICodeToken::beginHostCall() {

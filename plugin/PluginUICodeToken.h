@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -14,8 +15,9 @@ class PluginCore;
 /// locked, so that host calls and user-interface code never run at the same time. The host is told when such
 /// code is entered and left. What that code has to tell the host follows at the next turn of the run loop.
 ///
-/// It may outlive the instance. Retained and released on the main thread only.
-class PluginUICodeToken : public UI::CanvasUICodeToken {
+/// It may outlive the instance. Retained and released on the main thread only, and owned by shared pointers.
+class PluginUICodeToken : public UI::CanvasUICodeToken,
+                          public std::enable_shared_from_this<PluginUICodeToken> {
  public:
   PluginUICodeToken(std::shared_ptr<Atomic::CriticalSection> section, PluginCore* instance);
 
@@ -24,6 +26,7 @@ class PluginUICodeToken : public UI::CanvasUICodeToken {
   /// The instance is about to go, and is never called again. On any thread; waits until the main thread has
   /// left the user-interface code that it runs and has told the host.
   void detach();
+  bool isDetached() const { return m_instance == nullptr; }
 
   /// Stand around every call to the host. A host that is called by user-interface code may call back: the
   /// leave hook runs before the outermost call and the enter hook after it.
@@ -43,8 +46,8 @@ class PluginUICodeToken : public UI::CanvasUICodeToken {
   const std::shared_ptr<Atomic::CriticalSection> m_section;
   const std::shared_ptr<DeferredOperations> m_deferredOperations;
   std::optional<DeferredOperations::HeldSection> m_held;
-  Atomic::CriticalSection m_noticeLock{"PluginUICodeToken Notices"};  // guards `m_instance`
-  PluginCore* m_instance;
+  Atomic::CriticalSection m_noticeLock{"PluginUICodeToken Notices"};  // held while the instance is called
+  std::atomic<PluginCore*> m_instance;
   uint32_t m_hostCalls = 0;  // under way
   bool m_entered = false;
   std::function<void()> m_enterHook;

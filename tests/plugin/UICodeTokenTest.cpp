@@ -8,6 +8,7 @@
 #include <string>
 #include <thread>
 
+#include "Platform/RunLoop.h"
 #include "tests/plugin/FakePlugin.h"
 
 namespace {
@@ -53,23 +54,25 @@ TEST(UICodeToken, OutlivesItsInstance) {
   EXPECT_TRUE(isFree);
 }
 
-std::function<void()> whenLeft;
+uint32_t awaited;
+std::function<void()> whenTold;
 
-uint32_t runWhenLeft(uint32_t, uint32_t operation, uint32_t, uint64_t, void*) {
-  if (operation == kHostUICodeLeft) whenLeft();
+uint32_t runWhenTold(uint32_t, uint32_t operation, uint32_t, uint64_t, void*) {
+  if (operation == awaited) whenTold();
   return 0;
 }
 
 /// Who detaches the token destroys the instance next.
 TEST(UICodeToken, DetachingWaitsForTheMainThread) {
-  FakePlugin plugin(runWhenLeft);
+  FakePlugin plugin(runWhenTold);
   PluginUICodeToken token(plugin.GetThreadController().GetCriticalSection(kPluginThreadUI), &plugin);
   std::atomic<bool> detached = false;
   const auto expectWaiting = [&] {
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
     EXPECT_FALSE(detached);
   };
-  whenLeft = expectWaiting;
+  awaited = kHostUICodeLeft;
+  whenTold = expectWaiting;
   token.retain();
   std::thread other([&] {
     token.detach();
@@ -77,6 +80,29 @@ TEST(UICodeToken, DetachingWaitsForTheMainThread) {
   });
   expectWaiting();
   token.release();
+  other.join();
+}
+
+TEST(UICodeToken, DetachingWaitsUntilTheHostKnowsWhatTheCodeHasChanged) {
+  FakePlugin plugin(runWhenTold);
+  const auto token = std::make_shared<PluginUICodeToken>(
+      plugin.GetThreadController().GetCriticalSection(kPluginThreadUI), &plugin);
+  std::atomic<bool> detached = false;
+  std::thread other;
+  awaited = kHostAutomation;
+  whenTold = [&] {
+    other = std::thread([&] {
+      token->detach();
+      detached = true;
+    });
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    EXPECT_FALSE(detached);
+  };
+  token->retain();
+  plugin.sendAutomation(kAutomationValue, 0, 1);
+  token->release();
+  Platform::RunLoop::main().runFor(0);
+  ASSERT_TRUE(other.joinable());
   other.join();
 }
 
