@@ -137,7 +137,7 @@ class Plugin : public PluginCore,
 
   // ---- Editor (PluginEditor.cpp) ----
 
-  std::shared_ptr<UI::CanvasUICodeToken> getUICodeToken() override;
+  std::shared_ptr<PluginUICodeToken> getUICodeToken() override { return m_codeToken; }
   bool instantiateUI(void* parentView, int32_t x, int32_t y, uint32_t unused, uint32_t nativeWindow,
                      bool mayActivate, std::shared_ptr<UI::MainPluginWindowNativeState> nativeState,
                      bool recordAllocations) override;

@@ -14,14 +14,14 @@
 #include "qBBase/Util/checked_value.h"
 
 class PluginDefinition;
+class PluginUICodeToken;
 
 namespace DSP {
 class Element;
 }
 namespace UI {
-class CanvasUICodeToken;
 class MainPluginWindowNativeState;
-}  // namespace UI
+}
 
 /// Calls the host's callback with an instance's hooks around it, so that code holding the editor's lock can
 /// let go of it while the host runs. The host may destroy the instance meanwhile.
@@ -138,7 +138,7 @@ class PluginCore {
   // ---- Editor ----
 
   /// What user-interface code of this instance holds; null when it has none.
-  virtual std::shared_ptr<UI::CanvasUICodeToken> getUICodeToken() { return nullptr; }
+  virtual std::shared_ptr<PluginUICodeToken> getUICodeToken() { return nullptr; }
   /// Opens the editor at (x, y) in the host's native view. `nativeWindow` is an opaque word for its window,
   /// and `nativeState` what a closed editor left. False when one is open already or none could be made.
   virtual bool instantiateUI(void* parentView, int32_t x, int32_t y, uint32_t unused, uint32_t nativeWindow,

@@ -21,10 +21,6 @@
 #include "plugin/PluginUICodeToken.h"
 #include "qBBase/Util/Thread.h"
 
-std::shared_ptr<UI::CanvasUICodeToken> Plugin::getUICodeToken() {
-  return m_codeToken;
-}
-
 bool Plugin::IsEditorOpen() const {
   return m_editorView != nullptr;
 }

@@ -9,6 +9,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "plugin/PluginUICodeToken.h"
 #include "tests/plugin/FakePlugin.h"
 
 extern "C" uint32_t PluginCoreCallback(uint32_t version, uint32_t operation, uint32_t threadIndex,
@@ -180,6 +181,29 @@ TEST(EntryPoint, WhatAHostAsksForInsideACallbackWaitsForTheEndOfTheOuterCall) {
 
   plugin.sendUICodeLeft();  // interrupts nothing
   EXPECT_EQ(plugin.heldSections, kBoth);
+}
+
+/// A menu that opens at a press lets timers run, which enter and leave user-interface code as well.
+TEST(EntryPoint, TellsTheHostOfInputWhileNoSectionIsHeld) {
+  static unsigned notices;
+  struct PluginWithEditor : FakePlugin {
+    using FakePlugin::FakePlugin;
+    std::shared_ptr<PluginUICodeToken> getUICodeToken() override { return token; }
+    uint64_t getEditorValue() override { return 1; }
+    const std::shared_ptr<PluginUICodeToken> token =
+        std::make_shared<PluginUICodeToken>(GetThreadController().GetCriticalSection(1), this);
+  } plugin([](uint32_t, uint32_t, uint32_t, uint64_t context, void*) {
+    ++notices;
+    EXPECT_EQ(reinterpret_cast<FakePlugin*>(context)->findHeldSections(), kFree);
+    return 0u;
+  });
+  plugin.during = [&] { const InsideUICode timer(*plugin.token); };
+  alignas(8) char record[64] = {};
+  for (const uint32_t operation : {29u, 30u}) {
+    notices = 0;
+    EXPECT_EQ(call(operation, 1, &plugin, record), 0u);
+    EXPECT_EQ(notices, 2u);
+  }
 }
 
 TEST(EntryPoint, TakingBothSectionsDeadlocksInNoOrder) {

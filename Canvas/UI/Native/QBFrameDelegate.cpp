@@ -54,6 +54,7 @@ void QBWindowDelegate::willClose(DesktopWindow&) {
 }
 
 Platform::Size QBWindowDelegate::willResize(DesktopWindow& window, Platform::Size wanted) {
+  const auto self = shared_from_this();
   const HeldCodeToken token(getCodeToken());
   const HostWindowCocoa* const hostWindow = getHostWindow();
   if (!hostWindow) return wanted;
@@ -69,6 +70,7 @@ Platform::Size QBWindowDelegate::willResize(DesktopWindow& window, Platform::Siz
 }
 
 void QBWindowDelegate::resized(DesktopWindow&) {
+  const auto self = shared_from_this();
   const HeldCodeToken token(getCodeToken());
   if (getHostWindow()) getHostWindow()->updateFrameRectFromNative();
 }
@@ -110,6 +112,7 @@ void QBWindowDelegate::leftFullScreen(DesktopWindow&) {
 }
 
 bool QBWindowDelegate::keyEvent(DesktopWindow& window, const Platform::DesktopEvent& event) {
+  const auto self = shared_from_this();
   const HeldCodeToken token(getCodeToken());
   DesktopView* const target = getHostWindow() ? DesktopView::find(getHostWindow()->keyForwardView) : nullptr;
   const DesktopWindow* const targetWindow = target ? target->window() : nullptr;

@@ -50,6 +50,11 @@ double wheelDelta(const DesktopEvent& event) {
 
 }  // namespace
 
+HeldFrame::HeldFrame(const QBFrameView& view)
+    : m_viewLifetime(view.m_lifetime),
+      m_token(view.m_pDelegate ? view.m_pDelegate->getCodeToken() : nullptr),
+      m_frame(viewExists() && view.m_pDelegate ? view.m_pDelegate->getFrame() : nullptr) {}
+
 // Making and removing the view ------------------------------------------------------------------------------
 
 std::unique_ptr<QBFrameView> QBFrameView::embed(void* parentView, const Platform::Rect& rect) {
@@ -157,6 +162,7 @@ void QBFrameView::mouseExited() {
 // Keys ------------------------------------------------------------------------------------------------------
 
 bool QBFrameView::keyEvent(DesktopView&, const DesktopEvent& event) {
+  const std::weak_ptr<const void> alive = m_lifetime;
   const HeldCodeToken token(m_pDelegate ? m_pDelegate->getCodeToken() : nullptr);
   const unsigned kind = event.kind == DesktopEvent::Kind::KeyDown ? kKeyPress : kKeyRelease;
   const unsigned key =
@@ -166,7 +172,6 @@ bool QBFrameView::keyEvent(DesktopView&, const DesktopEvent& event) {
   bool swallow = false;
 
   // Each of those who are asked may close the editor, or give it another Frame.
-  const std::weak_ptr<const void> alive = m_lifetime;
   const auto isOver = [&](bool handled) { return handled || swallow || alive.expired() || !m_pDelegate; };
   const auto ask = [&](KeyboardMessageHandler* HostWindow::*handler, KeyboardMessageHandler::Stage stage) {
     HostWindow* const hostWindow = m_pDelegate->getHostWindow();
@@ -200,7 +205,8 @@ void QBFrameView::focusChanged(DesktopView& view, bool hasFocus) {
 
 int64_t QBFrameView::customEvent(uint32_t id, void* data) {
   const HeldFrame frame = getFrame();
-  HostWindowCocoa* const hostWindow = m_pDelegate ? m_pDelegate->getHostWindow() : nullptr;
+  HostWindowCocoa* const hostWindow =
+      frame.viewExists() && m_pDelegate ? m_pDelegate->getHostWindow() : nullptr;
   return hostWindow ? hostWindow->handleCustomEvent(id, data) : 0;
 }
 

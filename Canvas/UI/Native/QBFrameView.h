@@ -52,15 +52,16 @@ class HeldCodeToken : public noncopyable {
 /// die earlier, at any event that it gets.
 class HeldFrame {
  public:
-  explicit HeldFrame(QBFrameViewDelegate* delegate)
-      : m_token(delegate ? delegate->getCodeToken() : nullptr),
-        m_frame(delegate ? delegate->getFrame() : nullptr) {}
+  explicit HeldFrame(const QBFrameView& view);
 
   explicit operator bool() const { return m_frame != nullptr; }
   Frame* operator->() const { return m_frame; }
   Frame* get() const { return m_frame; }
+  /// A host may close the editor already when it hears that its user interface is entered.
+  bool viewExists() const { return !m_viewLifetime.expired(); }
 
  private:
+  const std::weak_ptr<const void> m_viewLifetime;
   const HeldCodeToken m_token;
   Frame* const m_frame;
 };
@@ -98,7 +99,8 @@ class QBFrameView : public noncopyable, private Platform::ViewDelegate {
  private:
   QBFrameView() = default;
 
-  HeldFrame getFrame() const { return HeldFrame(m_pDelegate); }
+  friend class HeldFrame;
+  HeldFrame getFrame() const { return HeldFrame(*this); }
   Point canvasPointForMouseEvent(const Platform::DesktopEvent& event) const;
 
   // Input

@@ -48,10 +48,10 @@ std::vector<uint32_t> moved(const BorrowedImage& image, int x, int y, uint32_t b
 
 void QBFrameView::draw(DesktopView& view, const std::vector<Platform::Rect>&) {
   const HeldFrame frame = getFrame();
+  if (!frame.viewExists()) return;
   if (!frame || !frame->isDrawingEnabled()) return view.fill(backgroundColor(frame.get()));
-  const std::weak_ptr<const void> alive = m_lifetime;
   frame->paint();
-  if (alive.expired()) return;
+  if (!frame.viewExists()) return;
   showBitmap(*frame.get());
   updateDisplayID();
 }
@@ -80,21 +80,21 @@ void QBFrameView::updateDisplayID() {
 }
 
 void QBFrameView::setNeedsDisplay() {
-  if (const HeldFrame frame = getFrame()) frame->invalidateRect(wholeOf(*frame.get()), true);
   m_view->setNeedsDisplay();
+  if (const HeldFrame frame = getFrame()) frame->invalidateRect(wholeOf(*frame.get()), true);
 }
 
 Platform::Size QBFrameView::limitSize(DesktopView&, Platform::Size wanted) {
   const HeldFrame frame = getFrame();
-  const HostWindowCocoa* const hostWindow = m_pDelegate ? m_pDelegate->getHostWindow() : nullptr;
-  if (!frame || !hostWindow || !hostWindow->getStyle().resizable) return wanted;
+  const HostWindowCocoa* const hostWindow = frame ? m_pDelegate->getHostWindow() : nullptr;
+  if (!hostWindow || !hostWindow->getStyle().resizable) return wanted;
   return {keepWithin(wanted.width, hostWindow->minWidth, hostWindow->maxWidth),
           keepWithin(wanted.height, hostWindow->minHeight, hostWindow->maxHeight)};
 }
 
 void QBFrameView::resized(DesktopView&) {
   const HeldFrame frame = getFrame();
-  if (m_pDelegate) m_pDelegate->qbFrameViewDidResize(*this);
+  if (frame.viewExists() && m_pDelegate) m_pDelegate->qbFrameViewDidResize(*this);
 }
 
 void QBFrameView::backingScaleChanged(DesktopView&) {
@@ -103,7 +103,7 @@ void QBFrameView::backingScaleChanged(DesktopView&) {
 
 void QBFrameView::removed(DesktopView&) {
   const HeldFrame frame = getFrame();
-  if (m_pDelegate) m_pDelegate->qbFrameViewWillDeallocate(*this);
+  if (frame.viewExists() && m_pDelegate) m_pDelegate->qbFrameViewWillDeallocate(*this);
 }
 
 }  // namespace UI::Native
