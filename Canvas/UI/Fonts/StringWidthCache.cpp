@@ -120,7 +120,8 @@ void StringWidthCache::setMaxSizeKB(uint32_t kilobytes) {
 }
 
 bool StringWidthCache::recordFontFile(const FontDescription& description) {
-  if (description.filePath.IsEmpty()) return false;
+  // Most paths are in their native form already. Making it takes longer than all the rest of a lookup.
+  if (description.filePath.IsEmpty() || m_fontFiles.contains(description.filePath)) return false;
   const auto [file, isNew] = m_fontFiles.try_emplace(Util::Path::ToNative(description.filePath));
   if (isNew) file->second = modificationTime(description.filePath).value_or(0);
   return isNew;
