@@ -87,7 +87,8 @@ bool copyFile(const String& source, const String& destination, bool replace) {
   Descriptor to(mkostemp(temporary.data(), O_CLOEXEC));
   if (!to) return false;
   const bool copied = copyData(from, to) && copyAttributes(from, to) &&
-                      fchmod(to.get(), sourceStatus.st_mode & 07777) == 0 && to.close() &&
+                      fchmod(to.get(), sourceStatus.st_mode & 07777) == 0 && fsync(to.get()) == 0 &&
+                      to.close() &&
                       (replace ? rename(temporary.c_str(), destination.CStr()) == 0
                                : renameWithoutReplacing(temporary, destination.CStr()));
   if (!copied) unlink(temporary.c_str());
