@@ -11,8 +11,8 @@ struct CloseLibrary {
   void operator()(void* library) const;
 };
 
-/// A loaded plug-in bundle with one instance, reached through the bundle's entry point alone. This program
-/// has one thread, which serves as the host's processing and user-interface thread and as the main thread.
+/// A loaded plug-in bundle with one instance, reached through the bundle's entry point alone. The program's
+/// main thread is the host's user-interface thread, and its processing thread unless a `Player` has one.
 /// Failures are thrown as `UserError`.
 class BundleClient {
  public:

@@ -10,19 +10,20 @@
 const char* const kHelp =
     R"(Plays a sound file through Tarvo, as if from an old record.
 
-  run IN OUT [OPTION]...   renders the file IN into the file OUT; without settings the record is
-                           as good as new
-  run [OPTION]...          renders a short piece of music, before and after; without settings
-                           of your own, as if from a well-worn record
-  run --editor [IN] [OPTION]...
-                           shows the faceplate and plays IN, or the short piece, over and over
-  run --picture FILE.png [OPTION]...
-                           draws the faceplate; needs no display
+  ./run --editor [IN] [OPTION]...
+                             shows the faceplate and plays IN, or a short piece of music, over
+                             and over
+  ./run IN OUT [OPTION]...   renders the file IN into the file OUT; without settings the record
+                             is as good as new
+  ./run [OPTION]...          renders the short piece, before and after; without settings of your
+                             own, as if from a well-worn record
+  ./run --picture FILE.png [OPTION]...
+                             draws the faceplate; needs no display
 
 The output has the format and length of the input, unless its name asks for another kind of file.
 
   --set "NAME=VALUE"         sets a parameter: a number, the name of a choice, or on or off
-  --set "NAME=VALUE@SECONDS" changes it during playback
+  --set "NAME=VALUE@SECONDS" sets it when so many seconds of the sound have been played
   --list                     prints every parameter with its range, units and present value
   --load-state FILE          begins with the settings in FILE
   --save-state FILE          writes the settings to FILE
