@@ -166,6 +166,7 @@ void Window::setParent(Window* parent, Frame* frame) {
     m_frame->addTopLevelWindow(this);
   updateAlpha(m_parent ? m_parent->m_inheritedAlpha : 255);
   updateFramePositions();
+  invalidate();
   notifyMovedInTree(this, oldParent);
 }
 

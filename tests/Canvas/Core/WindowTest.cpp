@@ -195,6 +195,7 @@ TEST_F(WindowTest, MovesBetweenParentsAndFrames) {
   child->setAcceptedDragTypes({"Preset"});
   child->setParent(nullptr, nullptr);
   child->setParent(parent, nullptr);
+  EXPECT_EQ(m_ui.hostWindow.invalidated.back(), child->getFrameRect());
   EXPECT_EQ(m_ui.frame.getTabOrder(), std::vector<Window*>{child}) << "it still is in the Frame";
   EXPECT_EQ(m_ui.hostWindow.dropTypes, std::set<String>{"Preset"});
 
