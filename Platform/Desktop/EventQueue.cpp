@@ -158,9 +158,12 @@ void EventQueue::notePress(ViewState& target, const SurfaceInput& input) {
   m_press->buttons |= 1u << unsigned(input.button);
 }
 
-/// Something else, such as the window manager, has kept the release to itself.
+/// Something else, such as the window manager, has kept the release to itself, or the pressed view has gone.
 void EventQueue::releaseLostButton(const SurfaceInput& input) {
-  if (!m_press || input.kind != Kind::MouseMove || input.isDragging) return;
+  if (!m_press) return;
+  const bool isUp = input.kind == Kind::MouseMove && !input.isDragging;
+  const bool isDownAgain = input.kind == Kind::MouseDown && m_press->buttons & 1u << unsigned(input.button);
+  if (!isUp && !isDownAgain) return;
   SurfaceInput release = input;
   release.kind = Kind::MouseUp;
   for (MouseButton button : {MouseButton::Left, MouseButton::Right, MouseButton::Middle}) {

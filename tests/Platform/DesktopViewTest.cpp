@@ -129,6 +129,19 @@ TEST_F(Embedded, ReleasesHeldKeysWhenTheKeyboardGoes) {
   EXPECT_EQ(keysOfHost(), "-a");
 }
 
+TEST_F(Embedded, HearsAPressAfterAnEarlierViewWentWithTheMouse) {
+  desktop.moveMouse(210, 110);
+  desktop.pressMouse();
+  desktop.settle();
+  view.reset();
+  desktop.releaseMouse();
+  desktop.settle();
+  view = DesktopView::embed(asParent(host), {0, 120, 100, 80}, &delegate);
+  hear();
+  desktop.pressMouse();
+  EXPECT_THAT(hear(), ElementsAre("down left x1 10,69"));
+}
+
 TEST_F(Embedded, GivesTheKeyboardBackWhenItGoes) {
   desktop.click(450, 250);
   desktop.settle();
