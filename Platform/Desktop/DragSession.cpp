@@ -85,7 +85,7 @@ bool DragSource::run(DesktopView& view) {
   const bool isHeld = input && (input->kind == DesktopEvent::Kind::MouseDown || input->isDragging);
   if (!isHeld || !state) return false;
   if (began) began(Screen::mouseLocation());
-  const unsigned operation = DisplayBackend::current().runDrag(*state->surface, *this);
+  const unsigned operation = state->surface ? DisplayBackend::current().runDrag(*state->surface, *this) : 0;
   if (ended) ended(Screen::mouseLocation(), operation);
   return true;
 }
