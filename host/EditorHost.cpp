@@ -13,11 +13,16 @@
 
 namespace {
 
-/// In the middle of the first screen.
+constexpr unsigned kStyle = Platform::kTitled | Platform::kClosable | Platform::kMinimizable;
+
+/// In the middle of the first screen, title bar and all.
 Platform::Rect placeOf(Platform::Size size) {
   const Platform::Rect area = Platform::Screen::all().front().visibleFrame;
-  return {area.x + (area.width - size.width) / 2, area.y + (area.height - size.height) / 2, size.width,
-          size.height};
+  Platform::Rect frame =
+      Platform::DesktopWindow::frameRectForContentRect({0, 0, size.width, size.height}, kStyle);
+  frame.x = area.x + (area.width - frame.width) / 2;
+  frame.y = area.y + (area.height - frame.height) / 2;
+  return Platform::DesktopWindow::contentRectForFrameRect(frame, kStyle);
 }
 
 }  // namespace
@@ -26,7 +31,7 @@ EditorHost::EditorHost(BundleClient& plugin)
     : m_plugin(plugin),
       m_window(
           placeOf({static_cast<double>(plugin.editorWidth()), static_cast<double>(plugin.editorHeight())}),
-          Platform::kTitled | Platform::kClosable | Platform::kMinimizable, this),
+          kStyle, this),
       m_content(Platform::DesktopView::fill(m_window, nullptr)) {
   m_window.setTitle("Tarvo");
   m_plugin.openEditor(m_content.get());
