@@ -8,6 +8,7 @@
 #include "DSP/Elements/CommandFIFO.h"
 #include "DSP/Elements/DryDelayLine.h"
 #include "DSP/Elements/OfflineRegion.h"
+#include "DSP/Toolkit/ScratchMemory.h"
 #include "qBBase/Util/PoolAllocator.h"
 
 namespace DSP {
@@ -42,29 +43,16 @@ class PoolPositionGuard {
 /// The copy of a block's input that becomes its dry signal, in the host's scratch memory.
 class DryBuffer {
  public:
-  DryBuffer(ElementHost& host, std::uint32_t channels, std::uint32_t frames)
-      : m_host(host),
-        m_sampleBytes(roundUpTo8(channels * frames * sizeof(float))),
-        m_listBytes(channels * sizeof(float*)) {
-    if (m_sampleBytes != 0) m_samples = static_cast<float*>(m_host.AllocateMemory(m_sampleBytes));
-    if (m_listBytes != 0) m_list = static_cast<float**>(m_host.AllocateMemory(m_listBytes));
+  DryBuffer(ElementHost* host, std::uint32_t channels, std::uint32_t frames)
+      : m_samples(host, channels * frames), m_list(host, channels) {
     for (std::uint32_t c = 0; c < channels; ++c) m_list[c] = m_samples + std::size_t(c) * frames;
   }
-  ~DryBuffer() {
-    if (m_list) m_host.FreeMemory(m_list, m_listBytes);
-    if (m_samples) m_host.FreeMemory(m_samples, m_sampleBytes);
-  }
-  DryBuffer(const DryBuffer&) = delete;
-  DryBuffer& operator=(const DryBuffer&) = delete;
 
   float** Channels() const { return m_list; }
 
  private:
-  ElementHost& m_host;
-  std::uint32_t m_sampleBytes;
-  std::uint32_t m_listBytes;
-  float* m_samples = nullptr;
-  float** m_list = nullptr;
+  ScratchMemory<float> m_samples;
+  ScratchMemory<float*> m_list;
 };
 
 /// Notes every saved parameter that differs from its default.
@@ -401,16 +389,15 @@ void ElementImpl::Process(std::uint32_t frames, float** channels) {
 void ElementImpl::ProcessStaged(std::uint32_t stage, std::uint32_t frames, float** inputs,
                                 float** /*outputs*/) {
   if (stage >= GetStageCount()) return;
-  const bool hasAudio = frames != 0 && inputs != nullptr;
-  const bool fades = m_impl->bypassCrossfadeEnabled && hasAudio;
-  const DryBuffer dry(*m_impl->host, fades ? m_impl->channelCount : 0, frames);
   Atomic::ScopedLock lock(m_impl->host->GetProcessingMutex());
   if (!SkipsCommandQueue()) {
     PoolPositionGuard pool(*m_impl->host);
     RunCommandQueue();
   }
-  if (!hasAudio) return;
+  if (frames == 0 || inputs == nullptr) return;
 
+  const bool fades = m_impl->bypassCrossfadeEnabled;
+  const DryBuffer dry(m_impl->host, fades ? m_impl->channelCount : 0, frames);
   const bool enabled = IsProcessingEnabled();
   if (enabled) m_impl->clean = false;
   if (m_impl->host->GetProcessFlagB()) m_impl->streamStart = m_impl->streamEnd = 0u;
