@@ -54,7 +54,9 @@ class DispatchInfo : public DispatchInfoBase {
         m_mailbox(mailbox) {}
 
   T GetProcessingValue() const { return std::atomic_ref<T>(m_field).load(std::memory_order_acquire); }
-  T GetUIValue() const { return m_uiValue; }
+  T GetValue(ElementThreadID thread) const {
+    return thread == kProcessingThread ? GetProcessingValue() : m_uiValue;
+  }
 
   void SetValue(ElementThreadID thread, ParamValueSource source, T value) {
     if (!isAcceptable(value)) return;
@@ -229,11 +231,13 @@ Signal<T>* DispatchTable::GetValueSignal(std::uint32_t index) {
 ParamValue DispatchTable::GetValue(std::uint32_t index, ElementThreadID thread) const {
   const AnyDispatchInfo* record = m_impl->find(index);
   if (!record) return 0.0f;
-  return std::visit(
-      [thread](const auto& info) -> ParamValue {
-        return thread == kProcessingThread ? info.GetProcessingValue() : info.GetUIValue();
-      },
-      *record);
+  return std::visit([thread](const auto& info) -> ParamValue { return info.GetValue(thread); }, *record);
+}
+
+template <typename T>
+T DispatchTable::GetValueAs(std::uint32_t index, ElementThreadID thread) const {
+  const auto* record = m_impl->find<T>(index);
+  return record ? record->GetValue(thread) : T();
 }
 
 void DispatchTable::SetValue(ElementThreadID thread, std::uint32_t index, const ParamValue& value,
@@ -295,6 +299,7 @@ bool DispatchTable::HasPendingChange(std::uint32_t index) const {
   template void DispatchTable::SetChangeCallback<T>(std::uint32_t, boost::function<void(T)>); \
   template void DispatchTable::AddListener<T>(std::uint32_t, Listener<T>);                    \
   template Signal<T>* DispatchTable::GetValueSignal<T>(std::uint32_t);                        \
+  template T DispatchTable::GetValueAs<T>(std::uint32_t, ElementThreadID) const;              \
   template void DispatchTable::SetUIValue<T>(std::uint32_t, T);                               \
   template void DispatchTable::SetProcessingValue<T>(std::uint32_t, T);
 

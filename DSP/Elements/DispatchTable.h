@@ -47,6 +47,9 @@ class DispatchTable {
 
   /// An index out of range reads as the float 0; a set of another kind than the record's does nothing.
   ParamValue GetValue(std::uint32_t index, ElementThreadID thread) const;
+  /// The same where the kind is known; 0 for a record of another kind.
+  template <typename T>
+  T GetValueAs(std::uint32_t index, ElementThreadID thread) const;
   void SetValue(ElementThreadID thread, std::uint32_t index, const ParamValue& value,
                 ParamValueSource source);
 

@@ -46,6 +46,7 @@ float DryDelayLine::processFading(float sample) {
 
 /// Goes in runs in which no index wraps. Within a run the tap may read what the run has written before.
 void DryDelayLine::processSteady(std::uint32_t frames, float* samples) {
+  if (size() == 1) return;  // It never delays anything.
   if (GetDelay() == 0) {
     const std::uint32_t kept = std::min(frames, size());
     const std::uint32_t start = (m_writeIndex + frames - kept) % size();

@@ -230,15 +230,15 @@ void ElementDispatcher::SetParamValueByID(ElementThreadID thread, const String& 
 }
 
 float ElementDispatcher::GetFloatParamValue(ElementThreadID thread, std::uint32_t index) const {
-  return ValueOr0<float>(m_params->dispatchTable.GetValue(index, thread));
+  return m_params->dispatchTable.GetValueAs<float>(index, thread);
 }
 
 bool ElementDispatcher::GetBoolParamValue(ElementThreadID thread, std::uint32_t index) const {
-  return ValueOr0<bool>(m_params->dispatchTable.GetValue(index, thread));
+  return m_params->dispatchTable.GetValueAs<bool>(index, thread);
 }
 
 unsigned int ElementDispatcher::GetEnumParamValue(ElementThreadID thread, std::uint32_t index) const {
-  return ValueOr0<unsigned int>(m_params->dispatchTable.GetValue(index, thread));
+  return m_params->dispatchTable.GetValueAs<unsigned int>(index, thread);
 }
 
 void ElementDispatcher::SetFloatParamValue(ElementThreadID thread, std::uint32_t index, float value) {

@@ -103,7 +103,7 @@ bool Tarvo::IsActive(ElementThreadID thread) const {
 }
 
 std::uint32_t Tarvo::ComputeSystemDelay(ElementThreadID thread) const {
-  if (GetBoolParamValue(thread, kBypass) && !IsBypassCrossfadeEnabled()) return 0;
+  if (!IsBypassCrossfadeEnabled() && GetBoolParamValue(thread, kBypass)) return 0;
   return GetBoolParamValue(thread, kEnableWarp) ? m_turntable.GetLatency() : 0;
 }
 

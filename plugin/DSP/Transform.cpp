@@ -65,8 +65,8 @@ void Transform::activate() {
 }
 
 void Transform::processBlock(std::uint32_t frames, float** channels) {
-  const bool bypass = m_dspSet.GetGlobal().GetBoolParamValue(kProcessingThread, Tarvo::Global::kBypass);
-  if (m_dspSet.IsBypassCrossfadeEnabled() || !bypass) {
+  if (m_dspSet.IsBypassCrossfadeEnabled() ||
+      !m_dspSet.GetGlobal().GetBoolParamValue(kProcessingThread, Tarvo::Global::kBypass)) {
     m_dspSet.GetGain().SetStage(Gain::Gain::InputStage);
     m_dspSet.GetGain().Process(frames, channels);
     m_dspSet.GetInputLevel().Process(frames, channels);
