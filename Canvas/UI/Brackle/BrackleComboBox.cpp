@@ -80,9 +80,7 @@ void ComboBox::init(Style style, LabelPosition labelPosition) {
   m_labelPosition = labelPosition;
   AddStyleClass("Brackle ComboBox");
   const checked_value<uint32_t> frameColor = getPaletteColor("PopoverComboBoxPopupFrameColor");
-  setBorderColor(frameColor.value_or(0));
-  // Unlike in the default look, a layout may choose another colour.
-  FindProperty("Color")->followsBase = true;
+  SetPropertyAnyByName("Border Color", frameColor.value_or(0));
   SetPropertyAnyByName("Color", uint32_t{0xFF000000});
   createBackground();
   createButtons();

@@ -95,8 +95,8 @@ void SliderGroup::createSlider(Orientation orientation, Slider::Style style) {
   slider.reset(new Slider(getFrame(), this, GetName() + " Slider", orientation, style, false));
   connectSlider();
   slider->setLayoutSaveMode(kSave);
-  // It would like another size, but has that of the group.
-  slider->GetPropertySignal("Draw Style").connect([this] { layout(); });
+  // Its ground may come or go, and it would like another size, but has that of the group.
+  slider->GetPropertySignal("Draw Style").connect([this] { refreshValueLabels(); });
   const Size& size = orientation == kHorizontal ? kLevelSize : kUprightSize;
   setRect(Rect::fromSize(getRect().left, getRect().top, size.width, size.height));
   updateReadout();

@@ -109,6 +109,24 @@ const std::set<std::string> kDependent{
     "Title Text: HAlignment",
 };
 
+/// Those that the widget decides itself, whatever a layout says: by its style, by the palette, or by
+/// properties of its own for its parts.
+const std::set<std::string> kOwn{
+    "Brackle Label: Color",
+    "Brackle MouseOverButton: NormalImage",
+    "Brackle MouseOverButton: PressedImage",
+    "Brackle MultiText: Color",
+    "GradientButton Label: Color",
+    "Subtitle Text: Color",
+    "Subtitle Text: Text",
+    "Tamarel Scrub Text: Color",
+    "Title Text: Color",
+    "Title Text: Drop Shadow Color",
+    "Title Text: Text",
+    "Widget Slider: Custom Edit Box X Offset",
+    "Widget Slider: Custom Edit Box Y Offset",
+};
+
 /// Those that no picture shows.
 const std::set<std::string> kUnseen{
     // What is told, and what keys, the mouse and the field for typing do.
@@ -133,6 +151,8 @@ class LayoutProperties : public WidgetExamples {
     String name;
     String type;
     boost::any value;
+    /// Layout files can change it.
+    bool isOpen;
   };
 
   LayoutProperties() : ui(makeCanvas(1)) {
@@ -197,7 +217,8 @@ class LayoutProperties : public WidgetExamples {
 
   static void collect(UI::Window& window, std::vector<String> path, std::vector<Property>& properties) {
     for (const auto* const entry : window.GetPropertyEntries())
-      properties.push_back({path, entry->first, entry->second.typeName.value(), entry->second.value});
+      properties.push_back({path, entry->first, entry->second.typeName.value(), entry->second.value,
+                            entry->second.followsBase});
     for (const auto& [name, child] : window.getNamedChildren()) {
       if (child->getLayoutSaveMode() != UI::Window::kSave) continue;
       path.push_back(name);
@@ -312,6 +333,7 @@ TEST_F(LayoutProperties, ShowAtOnceAndForGood) {
   std::filesystem::create_directories(folder.path() / "UI/Layout");
   const String file = ui->canvas.getLayoutFileName("Widget");
   std::map<std::string, bool> shown;
+  std::set<std::string> closed;
   const std::vector<Example> examples = allExamples();
   for (const String& type : ui->canvas.getWindowFactory().getTypeNames())
     EXPECT_TRUE(std::any_of(examples.begin(), examples.end(), [&](const Example& example) {
@@ -335,6 +357,7 @@ TEST_F(LayoutProperties, ShowAtOnceAndForGood) {
       const String owner = property.path.empty() ? String(example.type) : property.path.back();
       const std::string name = (owner + ": " + property.name).CStr();
       if (kDependent.count(name)) continue;
+      if (!property.isOpen) closed.insert(name);
       for (const String& value : valuesOf(property)) {
         const auto set = [&](UI::Window& widget) {
           UI::Window& window = find(widget, property);
@@ -392,6 +415,7 @@ TEST_F(LayoutProperties, ShowAtOnceAndForGood) {
   for (const auto& [name, isShown] : shown)
     if (!isShown) unseen.insert(name);
   EXPECT_EQ(unseen, kUnseen);
+  EXPECT_EQ(closed, kOwn);
 }
 
 /// A widget follows the palette: it looks like one that is made afterwards.

@@ -65,7 +65,8 @@ void ComboBox::commonInit(const String& label, const checked_value<uint32_t>& bo
   setLayoutSaveMode(kSave);
   m_borderColor = borderColor.value_or(kDefaultBorderColor);
   if (!label.IsEmpty()) ComboBox::setLabelText(label);
-  SetPropertyValue<uint32_t>("Color", 0xFFFFFFFF);
+  // As the base value, so that a layout may choose another one.
+  SetPropertyAnyByName("Color", uint32_t{0xFFFFFFFF});
   AddStyledProperty<uint32_t>("Border Color", Util::PropertyType::kColor, m_borderColor, [this] {
     m_borderColor = GetProperty<uint32_t>("Border Color").value_or(m_borderColor);
     invalidate();
