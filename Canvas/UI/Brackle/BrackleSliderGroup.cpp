@@ -128,6 +128,9 @@ void SliderGroup::connectSlider() {
   UI::SliderGroup::connectSlider();
   Slider& skinned = *getSkinnedSlider();
   skinned.readoutClickedSignal.forwardTo(sliderReadoutClicked);
+  // Not every style has a ground for them.
+  skinned.GetPropertySignal("Draw Style")
+      .connect([this] { refreshValueLabels(); }, static_cast<Window*>(this));
   skinned.readoutRightClickSignal.connect(
       [this](Point point, unsigned flags) {
         rightMouseDown({point.x - getFramePosition().x, point.y - getFramePosition().y}, flags);
