@@ -190,27 +190,10 @@ void SliderGroup::applyUnitsLabel() {
   getSkinnedSlider()->showUnitsLabel(GetProperty<bool>(kShowUnits).value_or(false));
 }
 
-void SliderGroup::setReadoutTextOverride(const String& text) {
-  if (text == m_readoutTextOverride) return;
-  m_readoutTextOverride = text;
-  updateReadout();
-}
-
-void SliderGroup::updateReadout() {
-  if (slider && !m_readoutTextOverride.IsEmpty())
-    slider->setReadoutText(m_readoutTextOverride);
-  else
-    UI::SliderGroup::updateReadout();
-}
-
 // Value -----------------------------------------------------------------------------------------------------
 
 void SliderGroup::setValue(float value) {
   readoutTextEntered(String("%1").Arg(value));
-}
-
-value_range<float> SliderGroup::getValueRange() {
-  return m_displayRange.max >= m_displayRange.min ? m_displayRange : UI::SliderGroup::getValueRange();
 }
 
 void SliderGroup::willUpdateFromParam() {

@@ -21,10 +21,6 @@ class SliderGroup : public UI::SliderGroup {
               Orientation orientation, const String& keyPath, bool withoutSlider, Slider::Style sliderStyle);
 
   void setLabel(const String& text);
-  /// In place of the value; an empty text shows the value again.
-  void setReadoutTextOverride(const String& text);
-  /// In place of the parameter's range. One whose maximum lies below its minimum counts as none.
-  void setDisplayRange(const value_range<float>& range) { m_displayRange = range; }
   /// From a share of the track to a share of the value range, and back; in place of the scale type.
   void setValueMapping(const MappingFunction& positionToValue, const MappingFunction& valueToPosition) {
     setMappingFunctions(positionToValue, valueToPosition);
@@ -46,8 +42,6 @@ class SliderGroup : public UI::SliderGroup {
   String getAccessibilityValue() override { return getLabelText(); }
   /// As if the user had typed it, with six decimals.
   void setValue(float value) override;
-  value_range<float> getValueRange() override;
-  void updateReadout() override;
   void connectSlider() override;
   void restyle() override;
   void enabledChanged() override;
@@ -70,8 +64,6 @@ class SliderGroup : public UI::SliderGroup {
   /// Null without one.
   Slider* getSkinnedSlider() const { return static_cast<Slider*>(slider.get()); }
 
-  value_range<float> m_displayRange{1.0f, 0.0f};
-  String m_readoutTextOverride;
   /// The ends of the range.
   OwnedWindow<SliderReadoutText> m_minimumLabel{this};
   OwnedWindow<SliderReadoutText> m_maximumLabel{this};

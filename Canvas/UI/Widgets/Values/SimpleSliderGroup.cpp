@@ -75,27 +75,10 @@ void SimpleSliderGroup::relabel() {
   layout();
 }
 
-void SimpleSliderGroup::setFixedReadoutText(const String& text) {
-  if (text == m_fixedReadoutText) return;
-  m_fixedReadoutText = text;
-  updateReadout();
-}
-
-void SimpleSliderGroup::updateReadout() {
-  if (slider && !m_fixedReadoutText.IsEmpty())
-    slider->setReadoutText(m_fixedReadoutText);
-  else
-    SliderGroup::updateReadout();
-}
-
 // Value ---------------------------------------------------------------------------------------------------
 
 void SimpleSliderGroup::setValue(float value) {
   readoutTextEntered(String("%1").Arg(value));
-}
-
-value_range<float> SimpleSliderGroup::getValueRange() {
-  return m_displayRange.max >= m_displayRange.min ? m_displayRange : SliderGroup::getValueRange();
 }
 
 void SimpleSliderGroup::willUpdateFromParam() {

@@ -18,10 +18,7 @@ class SimpleSliderGroup : public SliderGroup {
 
   void setLabel(const String& text);
   unsigned getLabelWidth() const;
-  /// In place of the parameter's range. One whose maximum lies below its minimum counts as none.
-  void setDisplayRange(const value_range<float>& range) { m_displayRange = range; }
-  /// In place of the value; an empty text shows the value again.
-  void setFixedReadoutText(const String& text);
+  void setFixedReadoutText(const String& text) { setReadoutTextOverride(text); }
 
   Signal<> labelClicked;
 
@@ -32,8 +29,6 @@ class SimpleSliderGroup : public SliderGroup {
   String getAccessibilityValue() override { return getLabelText(); }
   /// As if the user had typed it, with six decimals.
   void setValue(float value) override;
-  value_range<float> getValueRange() override;
-  void updateReadout() override;
   void layout() override;
   void colorChanged() override;
   void paletteChanged() override;
@@ -43,9 +38,6 @@ class SimpleSliderGroup : public SliderGroup {
   void createChildren(const String& labelText, Orientation orientation, bool withoutSlider);
   void createSlider(Orientation orientation);
   void relabel();
-
-  value_range<float> m_displayRange{1.0f, 0.0f};
-  String m_fixedReadoutText;
 };
 
 }  // namespace UI

@@ -51,12 +51,16 @@ class SliderGroup : public SliderGroupBase {
   /// A value at the end of the track that is shown as a text, such as "-Inf". It may lie outside the range.
   void setMinimumValueLabel(const checked_value<float>& value, const String& text);
   void setMaximumValueLabel(const checked_value<float>& value, const String& text);
+  /// In place of the parameter's range. One whose maximum lies below its minimum counts as none.
+  void setDisplayRange(const value_range<float>& range) { m_displayRange = range; }
   /// For the mark on the track; a reset takes the parameter's own default.
   void setDefaultValue(const checked_value<float>& value);
   float quantizeValue(float value) const;
 
   // Readout ---------------------------------------------------------------------------------------------
 
+  /// In place of the value; an empty text shows the value again.
+  void setReadoutTextOverride(const String& text);
   void setDecimalPlaces(int decimals);
   /// For adaptive decimals.
   void setMaxDecimalPlaces(int decimals);
@@ -227,6 +231,8 @@ class SliderGroup : public SliderGroupBase {
   bool m_inverted = false;
   Point m_labelOffset{0, 0};
   Point m_unitLabelOffset{0, 0};
+  value_range<float> m_displayRange{1.0f, 0.0f};
+  String m_readoutTextOverride;
   SpecialValue m_specialMinimum;
   SpecialValue m_specialMaximum;
   int m_decimalPlaces = 1;

@@ -96,7 +96,7 @@ void SliderGroup::setIntegerDigitLimit(const checked_value<int>& limit) {
 // Position and value --------------------------------------------------------------------------------------
 
 value_range<float> SliderGroup::getValueRange() {
-  return getParam()->GetRange();
+  return m_displayRange.max >= m_displayRange.min ? m_displayRange : getParam()->GetRange();
 }
 
 bool SliderGroup::isRatioScale() const {
@@ -226,8 +226,18 @@ String SliderGroup::formatValue(float value) {
   return plusSign && value > 0.0f ? "+" + text : text;
 }
 
+void SliderGroup::setReadoutTextOverride(const String& text) {
+  if (text == m_readoutTextOverride) return;
+  m_readoutTextOverride = text;
+  updateReadout();
+}
+
 void SliderGroup::updateReadout() {
   if (!slider) return;
+  if (!m_readoutTextOverride.IsEmpty()) {
+    slider->setReadoutText(m_readoutTextOverride);
+    return;
+  }
   const float shown = value();
   if (m_editPrecision) slider->setEditText(String::Number(shown, *m_editPrecision));
   for (const SpecialValue* special : {&m_specialMinimum, &m_specialMaximum}) {
