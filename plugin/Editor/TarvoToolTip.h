@@ -14,11 +14,8 @@ class TarvoToolTip : public ToolTip {
 
   void draw(DrawContext& context) override;
   void timerFired(unsigned timerId) override;
-  void resizeToFit() override;
 
  private:
-  int getLinePitch() const;
-
   checked_value<unsigned> m_hideTimer;
 };
 

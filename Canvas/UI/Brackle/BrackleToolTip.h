@@ -11,7 +11,6 @@ class ToolTip : public UI::ToolTip {
 
   void draw(DrawContext& context) override;
   void paletteChanged() override;
-  void resizeToFit() override;
 
  private:
   uint32_t m_borderColor = 0;

@@ -6,11 +6,17 @@
 #include "Canvas/UI/Basics/UTF8.h"
 #include "Canvas/UI/Core/Canvas.h"
 #include "Canvas/UI/Core/Frame.h"
+#include "Canvas/UI/Drawing/DrawContext.h"
+#include "Canvas/UI/Drawing/PixelBlending.h"
 #include "Canvas/UI/Fonts/Font.h"
 
 namespace UI {
 
 namespace {
+
+constexpr int kSideMargin = 4;
+/// Above the first line, and below every line.
+constexpr int kLineGap = 2;
 
 /// The index behind the character that starts at `index`.
 unsigned nextCharacter(const String& text, unsigned index) {
@@ -80,6 +86,31 @@ int ToolTip::getTextWidth() const {
   for (const String& line : m_lines)
     width = std::max(width, font->measureText(line, getFrame()->getScaleFactor()));
   return width;
+}
+
+int ToolTip::getLinePitch() const {
+  const Font* const font = getCanvas()->getFont(m_font);
+  return (font ? font->getLineHeight() : 0) + kLineGap;
+}
+
+void ToolTip::resizeToFit() {
+  setSize(static_cast<unsigned>(getTextWidth() + 2 * kSideMargin),
+          getLineCount() * static_cast<unsigned>(getLinePitch()) + kLineGap);
+}
+
+void ToolTip::drawBox(DrawContext& context, uint32_t border, uint32_t fill, uint32_t text) {
+  const int right = getRect().width() - 1;
+  const int bottom = getRect().height() - 1;
+  const auto strengthOf = [this](uint32_t color) {
+    return Blending::scaleAlpha(color >> 24, getEffectiveAlpha());
+  };
+  context.fillRect({0, right, 0, bottom}, DrawContext::kOutline, border, strengthOf(border));
+  context.fillRect({1, right - 1, 1, bottom - 1}, DrawContext::kFill, fill, strengthOf(fill));
+  Font* const font = getCanvas()->getFont(m_font);
+  if (!font) return;
+  for (unsigned line = 0; line < getLineCount(); ++line)
+    context.drawText(*font, Point{kSideMargin, kLineGap + static_cast<int>(line) * getLinePitch()},
+                     getLine(line), text, strengthOf(text));
 }
 
 }  // namespace UI

@@ -27,10 +27,16 @@ class ToolTip : public Window {
   int getTextWidth() const;
 
   void draw(DrawContext& context) override = 0;
-  /// Sizes the window to the lines.
-  virtual void resizeToFit() = 0;
+  /// Sizes the window to the lines, as `drawBox` shows them.
+  virtual void resizeToFit();
+
+ protected:
+  /// The lines in a frame one pixel wide. The colours may be translucent.
+  void drawBox(DrawContext& context, uint32_t border, uint32_t fill, uint32_t text);
 
  private:
+  /// From the top of one line to that of the next.
+  int getLinePitch() const;
   void wrapText();
 
   String m_text;

@@ -10,7 +10,6 @@ class SimpleToolTip : public ToolTip {
   explicit SimpleToolTip(Frame* frame);
 
   void draw(DrawContext& context) override;
-  void resizeToFit() override;
 };
 
 }  // namespace UI
