@@ -111,10 +111,11 @@ MultiText* ParamPanel::addText(Window* row, const char* name, const String& text
   auto* const window =
       new MultiText(getFrame(), row, String("Param %1 %2 Text").Arg(m_rows.size() - 1).Arg(name), text,
                     DEFAULTFONT_NORMAL, wrapWidth == 0);
-  if (wrapWidth != 0)
-    window->setRect(x, 0, wrapWidth, kRowHeight);
-  else
-    window->moveAnchored(x, 0, 0);
+  window->moveAnchored(x, 0, 0);
+  if (wrapWidth != 0) {
+    window->setWidth(wrapWidth);
+    window->fitHeightToLines(2);
+  }
   return window;
 }
 
