@@ -328,7 +328,8 @@ class LayoutProperties : public WidgetExamples {
 /// Layout files give a window its size first and its properties then, design tools change them while it is
 /// shown, and code sets them before: it always looks the same, and no later event changes that.
 TEST_F(LayoutProperties, ShowAtOnceAndForGood) {
-  const TemporaryFolder folder;
+  // More than a thousand files, each of which a disk would have to confirm.
+  const TemporaryFolder folder("/dev/shm");
   const String directory((folder.path().string() + "/").c_str());
   std::filesystem::create_directories(folder.path() / "UI/Layout");
   const String file = ui->canvas.getLayoutFileName("Widget");
