@@ -95,8 +95,6 @@ void SliderGroup::createSlider(Orientation orientation, Slider::Style style) {
   slider.reset(new Slider(getFrame(), this, GetName() + " Slider", orientation, style, false));
   connectSlider();
   slider->setLayoutSaveMode(kSave);
-  // Its ground may come or go, and it would like another size, but has that of the group.
-  slider->GetPropertySignal("Draw Style").connect([this] { refreshValueLabels(); });
   const Size& size = orientation == kHorizontal ? kLevelSize : kUprightSize;
   setRect(Rect::fromSize(getRect().left, getRect().top, size.width, size.height));
   updateReadout();
@@ -128,7 +126,7 @@ void SliderGroup::connectSlider() {
   UI::SliderGroup::connectSlider();
   Slider& skinned = *getSkinnedSlider();
   skinned.readoutClickedSignal.forwardTo(sliderReadoutClicked);
-  // Not every style has a ground for them.
+  // Not every style has a ground for them, and each would like another size than that of the group.
   skinned.GetPropertySignal("Draw Style")
       .connect([this] { refreshValueLabels(); }, static_cast<Window*>(this));
   skinned.readoutRightClickSignal.connect(
