@@ -305,14 +305,16 @@ bool PaletteEditor::isSelectedColor(const PaletteEntry& entry) const {
 // The selection -------------------------------------------------------------------------------------------
 
 void PaletteEditor::updateSelection() {
-  m_colorsBeforeEdit.clear();
   if (m_autoSelectBox->isChecked()) selectIdenticalColors();
-  for (unsigned index = 0; index < m_entries.size(); ++index) {
-    if (!isSelectedColor(m_entries[index])) continue;
-    m_colorsBeforeEdit[index] = *m_entries[index].color;
-    showInPicker(*m_entries[index].color);
-  }
+  rememberSelectedColors();
+  if (!m_colorsBeforeEdit.empty()) showInPicker(m_colorsBeforeEdit.rbegin()->second);
   updateControls();
+}
+
+void PaletteEditor::rememberSelectedColors() {
+  m_colorsBeforeEdit.clear();
+  for (unsigned index = 0; index < m_entries.size(); ++index)
+    if (isSelectedColor(m_entries[index])) m_colorsBeforeEdit[index] = *m_entries[index].color;
 }
 
 void PaletteEditor::selectIdenticalColors() {
@@ -359,6 +361,8 @@ void PaletteEditor::editSelectedColor() {
     return isSelectedColor(candidate);
   });
   if (entry == m_entries.end()) return;
+  // "Cancel" takes back what is done from now on, also when the same colours are edited again.
+  if (!isPickerShown()) rememberSelectedColors();
   showInPicker(*entry->color);
   m_pickerWindow->show(true);
 }

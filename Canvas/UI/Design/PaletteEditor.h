@@ -98,6 +98,7 @@ class PaletteEditor : public Window {
   // The selection
   void updateSelection();
   void selectIdenticalColors();
+  void rememberSelectedColors();
   void updateControls();
 
   // Changing values

@@ -169,6 +169,15 @@ TEST_F(PaletteEditorTest, ColorsOfThePickerShowAtOnceAndCancelRestoresEachItsOwn
   EXPECT_FALSE(picker->getFrame()->getHostWindow()->isVisible());
   EXPECT_EQ(lamp(), 0xFFFF0000);
   EXPECT_EQ(editor->canvas.getPaletteColor("Wood"), 0xFF804020u);
+
+  // What was accepted stays when the same colours are edited once more.
+  for (const auto& [color, button] : {std::pair{"00FF00", "Accept Button"}, {"0000FF", "Reject Button"}}) {
+    click("Color Set PushButton");
+    type(picker->findChild("Color Edit"), color);
+    click(picker->findChild(button));
+  }
+  EXPECT_EQ(lamp(), 0xFF00FF00);
+  EXPECT_EQ(editor->canvas.getPaletteColor("Wood"), 0xFF00FF00u);
 }
 
 TEST_F(PaletteEditorTest, TakesThePickerAlongWhenItCloses) {
