@@ -79,6 +79,7 @@ void Plugin::makeCanvas() {
 
 /// Whoever has forgotten the setting would look for faults in the wrong place.
 void Plugin::tellOfResourceOverride() {
+  m_resourceOverridePath.Reload();  // another instance may have changed it
   const String folder = m_resourceOverridePath.Get();
   if (folder.IsEmpty()) return;
   UI::Native::showMessageBox(
