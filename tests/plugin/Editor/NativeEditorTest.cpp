@@ -79,6 +79,26 @@ TEST(NativeEditor, OpensAgainAfterTheHostHasDestroyedItsWindow) {
   EXPECT_EQ(editor.openIn(editor.host), kPluginEditorNotOpened) << "it is open already";
 }
 
+/// The host hears of every event before and after the editor gets it.
+TEST(NativeEditor, MayBeDestroyedInEveryNoticeOfInput) {
+  constexpr int kNotices = 30;
+  for (int last = 1; last <= kNotices; ++last) {
+    HostedEditor editor;
+    ASSERT_EQ(editor.open(), kPluginDone);
+    int notices = 0;
+    editor.instance.onHostCall = [&](uint32_t, uint32_t, void*) {
+      if (++notices == last) editor.instance.destroy();
+    };
+    editor.desktop.drag(201, 323, 201, 280);
+    editor.desktop.wheel(1);
+    editor.desktop.press(Platform::kKeyUp);
+    editor.desktop.moveMouse(600, 450);
+    editor.desktop.moveMouse(201, 323);
+    editor.desktop.settle();
+    EXPECT_GE(notices, last);
+  }
+}
+
 /// Automation and audio on threads of the host's, beside the main one that pumps; then the same with one lock
 /// around all of the host's calls and callbacks.
 TEST(NativeEditor, OutlivesHostsWithThreadsAndALockOfTheirOwn) {
