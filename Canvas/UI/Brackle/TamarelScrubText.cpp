@@ -99,10 +99,12 @@ void TamarelScrubText::addTextProperties(const char* text, const char* font, con
 }
 
 void TamarelScrubText::addOffset(const char* name, int defaultValue, int& offset) {
-  AddStyledProperty<int>(name, Util::PropertyType::kInt, defaultValue, [this, name, &offset] {
+  const auto takeOffset = [this, name, &offset] {
     offset = GetProperty<int>(name).value_or(0);
     sizeToText();
-  });
+  };
+  AddStyledProperty<int>(name, Util::PropertyType::kInt, defaultValue, takeOffset);
+  takeOffset();
 }
 
 void TamarelScrubText::addDigitProperties() {

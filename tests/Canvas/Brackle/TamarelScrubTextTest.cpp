@@ -53,6 +53,7 @@ TEST_F(TamarelScrubTextTest, AbbreviatesThousands) {
 
 TEST_F(TamarelScrubTextTest, IsAsLargeAsNumberGapAndUnits) {
   text->SetPropertyValue<String>("Units", "Hz");
+  EXPECT_EQ(unitsText()->getRect().left, unitsText()->measureTextWidth(text->getText()) + 3);
   text->SetPropertyValue<int>("Units X Offset", 7);
   text->setRect(50, 40, 500, 3);
   param.SetValue(44.0f);
