@@ -1,5 +1,7 @@
 #include "plugin/Editor/TarvoToolTip.h"
 
+#include <algorithm>
+
 #include "Canvas/UI/Basics/Colors.h"
 #include "Canvas/UI/Core/Frame.h"
 
@@ -21,8 +23,13 @@ void TarvoToolTip::showValue(bool show, Point anchor, const String& text, bool a
     return;
   }
   setText(text);
-  const int left = anchorLeft ? anchor.x : anchor.x - static_cast<int>(getWidth());
-  setRect(left, anchor.y - static_cast<int>(getHeight()), getWidth(), getHeight());
+  const Rect& room = getParent()->getRect();
+  const int width = getRect().width();
+  const int height = getRect().height();
+  // A drag may lead out of the editor, where nothing would be seen of the tip.
+  const int left = std::clamp(anchorLeft ? anchor.x : anchor.x - width, 0, std::max(room.width() - width, 0));
+  const int top = std::clamp(anchor.y - height, 0, std::max(room.height() - height, 0));
+  setRect(left, top, getWidth(), getHeight());
   if (m_hideTimer) getFrame()->removeTimer(*m_hideTimer);
   m_hideTimer = getFrame()->addTimer(this, kHideMs, true);
   Window::show();

@@ -9,7 +9,8 @@ class TarvoToolTip : public ToolTip {
  public:
   TarvoToolTip(Frame* frame, Window* parent);
 
-  /// The tip sits above the anchor, a point in its parent, and starts there or ends there.
+  /// The tip sits above the anchor, a point in its parent, and starts there or ends there, as far as the
+  /// parent has room.
   void showValue(bool show, Point anchor, const String& text, bool anchorLeft);
 
   void draw(DrawContext& context) override;

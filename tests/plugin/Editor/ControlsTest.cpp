@@ -286,6 +286,11 @@ TEST(Controls, ShowTheirValuesInATip) {
   EXPECT_EQ(tip.getText(), "-Inf dB");
   editor.drag(fader(kMechanicalNoise, 1));
   EXPECT_EQ(tip.getText(), "-29.5 dB");
+  for (const UI::Point& outside : {UI::Point{-50, -50}, {700, 500}}) {
+    editor.drag(outside);
+    const UI::Rect place = tip.getFrameRect();
+    EXPECT_EQ(UI::Rect::unite(place, UI::Rect::fromSize(0, 0, 555, 385)), UI::Rect::fromSize(0, 0, 555, 385));
+  }
   editor.release(fader(kMechanicalNoise, 1));
   EXPECT_FALSE(tip.isVisible());
 
