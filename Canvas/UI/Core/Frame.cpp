@@ -15,6 +15,7 @@
 #include "Canvas/UI/Core/LayoutFiles.h"
 #include "Canvas/UI/Core/ModalDialog.h"
 #include "Canvas/UI/Core/Window.h"
+#include "Canvas/UI/Core/WindowGuard.h"
 #include "Canvas/UI/Drawing/DIBits.h"
 #include "Canvas/UI/Drawing/DrawContext.h"
 #include "Canvas/UI/Fonts/Font.h"
@@ -262,8 +263,10 @@ void Frame::releaseCapture() {
 
 void Frame::setModalDialog(ModalDialog* dialog) {
   if (dialog == m_modalDialog) return;
+  // Whoever hears that the old one goes may destroy the new one.
+  const WindowGuard wanted(dialog ? dialog->getDialogWindow() : nullptr);
   if (m_modalDialog) m_modalDialog->hide(false);
-  m_modalDialog = dialog;
+  m_modalDialog = wanted.isAlive() ? dialog : nullptr;
 }
 
 void Frame::endModal(ModalDialog* dialog) {

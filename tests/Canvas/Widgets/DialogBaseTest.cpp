@@ -184,6 +184,16 @@ TEST_F(DialogBaseTest, MayBeDestroyedAtAnyTime) {
   EXPECT_EQ(ui.frame.findWindow("Dialog Closing"), nullptr);
   EXPECT_EQ(ui.frame.getModalDialog(), nullptr);
   EXPECT_THAT(takeReports(), ElementsAre("Closing FullyVisible", "Closing FullyHidden"));
+  // By those who hear that it shows, or that another one makes room for it.
+  for (const bool byOther : {false, true}) {
+    TestDialog* const other = makeDialog("Other", Dialog::kNoAnimation);
+    other->show();
+    dialog = makeDialog("Shown", Dialog::kNoAnimation);
+    (byOther ? other : dialog)->VisibilitySignal.connect([dialog](bool) { delete dialog; });
+    dialog->show();
+    EXPECT_EQ(ui.frame.getModalDialog(), byOther ? nullptr : other);
+    delete other;
+  }
   // The windows below get input again.
   auto* const tab = new UI::Tab(&ui.frame, nullptr, "Below", "Below", {});
   tab->setRect(0, 0, 50, 20);

@@ -245,10 +245,10 @@ void Base::show() {
   }
   m_state = kOpening;
   Window::show();
-  placeAbove(nullptr);
-  frame.setFocus(nullptr);
-  frame.setModalDialog(this);
-  willShow();
+  if (self.isAlive()) placeAbove(nullptr);
+  if (self.isAlive()) frame.setFocus(nullptr);
+  if (self.isAlive()) frame.setModalDialog(this);
+  if (self.isAlive()) willShow();
   if (!self.isAlive()) return;
   std::vector<Window*> tabOrder;
   getTabOrder(tabOrder);

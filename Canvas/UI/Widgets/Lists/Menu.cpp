@@ -258,12 +258,12 @@ void Menu::setHighlightedItem(const checked_value<unsigned>& index) {
   if (Menu* const submenu = getHighlightedSubmenu()) submenu->close();
   if (!self.isAlive()) return;
   m_highlighted = index;
+  invalidate();
   if (Menu* const submenu = getHighlightedSubmenu()) {
     // It may have grown, and the Frame may have changed, since the menu was laid out.
     placeSubmenu(m_items[*index]);
     submenu->popup();
   }
-  invalidate();
 }
 
 // Mouse ---------------------------------------------------------------------------------------------------
