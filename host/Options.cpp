@@ -135,7 +135,7 @@ Options parseOptions(const std::vector<std::string>& arguments) {
   if (options.editor && !files.empty()) options.input = files[0];
   if (options.editor || files.empty()) return options;
   if (files.size() != 2 || files[0].empty() || files[1].empty()) {
-    throw UserError("Give two files, the one to read and the one to write, or none for the demonstration.");
+    throw UserError("Name two files, the one to read and the one to write; to hear one, add --editor.");
   }
   options.input = files[0];
   options.output = files[1];
