@@ -141,7 +141,9 @@ void Player::playSilently() {
   while (!m_stopping && !m_failed) {
     renderBlock();
     const std::chrono::duration<double> played(static_cast<double>(m_position) / m_sound.sampleRate());
-    std::this_thread::sleep_until(start + std::chrono::duration_cast<std::chrono::nanoseconds>(played));
+    // In short naps, as a block may take seconds and nobody wants to wait for its end.
+    while (!m_stopping && std::chrono::steady_clock::now() - start < played)
+      std::this_thread::sleep_for(std::chrono::milliseconds(5));
   }
 }
 
