@@ -95,6 +95,10 @@ const std::map<String, std::vector<const char*>> kNames{
     {"Draw Style", {"0", "1"}},
     {"Fill Color Palette ID", {"LabelBlueTextColor"}},
     {"Image Base Name", {"png/Link_"}},
+    // No window shows them itself.
+    {"ToolTip", {}},
+    {"UndoPrefix", {}},
+    {"UndoUnits", {}},
 };
 
 /// Properties whose look depends on what else was set, and when; behind the type of the widget or the name of
@@ -129,10 +133,9 @@ const std::set<std::string> kOwn{
 
 /// Those that no picture shows.
 const std::set<std::string> kUnseen{
-    // What is told, and what keys, the mouse and the field for typing do.
+    // What keys, the mouse and the field for typing do.
     "Custom Edit Box X Offset", "Custom Edit Box Y Offset", "Fixed Key Adjust Delta", "Ignore Shift Click",
-    "Inline Edit Decimal Precision", "Snap While Editing", "ToolTip", "UndoPrefix", "UndoUnits",
-    "Wheel Delta Multiplier",
+    "Inline Edit Decimal Precision", "Snap While Editing", "Wheel Delta Multiplier",
     // Only code gives widgets icons, a ruler or another picture.
     "Highlight Icon", "Icon On Left", "Ruler Border Color",
     "Auto-resize when \"Not Pressed Without Mouse Over\" image is changed.",
@@ -234,12 +237,15 @@ class LayoutProperties : public WidgetExamples {
   std::vector<String> valuesOf(const Property& property) const {
     if (property.type == Util::PropertyType::kKeyPath)
       return {"other " + boost::any_cast<String>(property.value)};
-    const auto name = kNames.find(property.name);
-    if (name != kNames.end()) return {name->second.begin(), name->second.end()};
-    const auto type = kValues.find(property.type);
-    if (type != kValues.end()) return {type->second.begin(), type->second.end()};
-    const std::vector<String>* const names = ui->canvas.getPropertyTypes().GetValueNames(property.type);
-    return names ? *names : std::vector<String>();
+    const Util::PropertySerializer& types = ui->canvas.getPropertyTypes();
+    const std::vector<String>* const names = types.GetValueNames(property.type);
+    std::vector<String> values = names ? *names : std::vector<String>();
+    if (const auto type = kValues.find(property.type); type != kValues.end())
+      values.assign(type->second.begin(), type->second.end());
+    if (const auto name = kNames.find(property.name); name != kNames.end())
+      values.assign(name->second.begin(), name->second.end());
+    std::erase(values, types.Serialize(property.type, property.value).value_or(String()));
+    return values;
   }
 
   Looks look(UI::Window& window) {
