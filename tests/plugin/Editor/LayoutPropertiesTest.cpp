@@ -73,8 +73,8 @@ const Example kMoreExamples[] = {
       {"Palette Color For Units", "false"}}},
 };
 
-/// Texts that differ from what widgets start with, by the type of a property. Named enumerations have all
-/// their names.
+/// Texts that differ from what widgets start with, by the type of a property. Other named enumerations have
+/// all their names.
 const std::map<String, std::vector<const char*>> kValues{
     {"Bool", {"true", "false"}},
     {"Checked Color", {"3CB371"}},
@@ -180,7 +180,7 @@ class LayoutProperties : public WidgetExamples {
     return cell;
   }
   using Change = std::function<void(UI::Window&)>;
-  /// As a layout would do it: `first` comes before the size.
+  /// `first` comes before the size.
   UI::Window& make(const Example& example, UI::Window* cell, const Change& first = {}) {
     UI::Window& window = *ui->canvas.getWindowFactory().create(example.type, &ui->frame, cell, "Widget");
     const auto set = [&](const char* property, const char* text) {
