@@ -121,7 +121,7 @@ bool X11Keyboard::handle(const X11Event& event) {
   if (typeOf(event) == XCB_KEYMAP_NOTIFY) {
     // It follows the news that a window has got the keyboard: what is held came down elsewhere.
     const auto& keys = as<xcb_keymap_notify_event_t>(event).keys;
-    for (size_t code = 8; code < m_isDown.size(); ++code) m_isDown[code] = keys[code / 8 - 1] >> code % 8 & 1;
+    for (size_t code = 8; code < kMostKeys; ++code) m_isDown[code] = keys[code / 8 - 1] >> code % 8 & 1;
     return true;
   }
   if (m_device < 0 || event->response_type != m_firstEvent) return false;
@@ -191,8 +191,9 @@ std::string X11Keyboard::typedText(xcb_keycode_t code) {
 }
 
 void X11Keyboard::describe(const xcb_key_press_event_t& key, bool isPress, SurfaceInput& input) {
-  input.isRepeat = isPress && m_isDown[key.detail];
-  m_isDown[key.detail] = isPress;
+  const size_t place = key.detail + (input.wasSent ? kMostKeys : 0);
+  input.isRepeat = isPress && m_isDown[place];
+  m_isDown[place] = isPress;
   if (!m_layout->state) return;
   input.character = characterOf(key.detail, key.state & XCB_MOD_MASK_SHIFT);
   if (!isPress) return;

@@ -33,8 +33,9 @@ class X11Keyboard {
   uint8_t m_firstEvent = 0;
   int32_t m_device = -1;
   std::shared_ptr<Layout> m_layout;
-  /// Which keys are down, to know repeats.
-  std::bitset<256> m_isDown;
+  static constexpr size_t kMostKeys = 256;
+  /// Which keys are down, to know repeats; behind them those that a host has sent.
+  std::bitset<2 * kMostKeys> m_isDown;
 };
 
 }  // namespace Platform
