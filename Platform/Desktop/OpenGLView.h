@@ -66,6 +66,7 @@ class OpenGLView : private ViewDelegate {
 
   void draw(DesktopView& view, const std::vector<Rect>& dirty) override;
   void resized(DesktopView& view) override;
+  void backingScaleChanged(DesktopView& view) override { resized(view); }
   void removed(DesktopView& view) override;
 
   const bool m_isMultisampled;
