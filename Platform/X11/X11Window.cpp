@@ -295,7 +295,7 @@ void X11Window::takeFocus(uint32_t time) {
 }
 
 void X11Window::returnFocus() {
-  if (m_id && isEmbedded() && server().focus() == m_id) giveFocusBack(XCB_CURRENT_TIME);
+  if (m_id && !isManaged() && server().focus() == m_id) giveFocusBack(XCB_CURRENT_TIME);
 }
 
 /// What the server does by itself would leave the keyboard with the host's empty container, which listens to

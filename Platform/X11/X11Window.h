@@ -76,6 +76,8 @@ class X11Window : public Surface {
  private:
   X11Connection& server() const { return *m_display->connection; }
   bool isEmbedded() const { return m_parent; }
+  /// Whether a window manager gives the keyboard from window to window.
+  bool isManaged() const;
   void create(const SurfaceRequest& request);
   void announce(unsigned style);
   void selectEvents(bool withKeys);

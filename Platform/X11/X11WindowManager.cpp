@@ -25,11 +25,15 @@ void X11Window::lower() {
   configure(XCB_CONFIG_WINDOW_STACK_MODE, {XCB_STACK_MODE_BELOW});
 }
 
+bool X11Window::isManaged() const {
+  return !isEmbedded() && server().hasProperty(server().root(), server().atom("_NET_SUPPORTING_WM_CHECK"));
+}
+
 void X11Window::activate() {
   if (!m_id) return;
   if (const xcb_window_t before = server().focus(); before != m_id) m_focusBefore = before;
   raise();
-  if (server().hasProperty(server().root(), server().atom("_NET_SUPPORTING_WM_CHECK"))) {
+  if (isManaged()) {
     const auto* input = EventQueue::main().currentInput();
     tellManager(server().atom("_NET_ACTIVE_WINDOW"), {kFromApplication, input ? input->time : 0, 0});
   } else if (m_client) {

@@ -361,6 +361,7 @@ TEST_F(X11, AHeldReturnAnswersOneQuestion) {
     server.keyDown(kKeyCodeReturn);
   });
   EXPECT_EQ(question.run(), Alert::kFirstButton);
+  EXPECT_EQ(server.focus(), host->window());
   const auto later = RunLoop::main().runAfter(std::chrono::seconds(1), [&] {
     server.keyUp(kKeyCodeReturn);
     server.key(kKeyCodeEscape);
