@@ -104,10 +104,8 @@ void HostWindow::saveGeometry() {
   if (configFile) {
     const bool fullScreen = isFullScreen();
     if (geometryManaged && !fullScreen) {
-      // A window that fills the screen keeps the place that it goes back to.
-      const bool fillsScreen = isMaximized();
-      if (!fillsScreen) configFile->SetString(geometryKey("Geometry"), Rect::toString(getStoredRect()));
-      configFile->SetBool(geometryKey("Maximized"), fillsScreen);
+      configFile->SetString(geometryKey("Geometry"), Rect::toString(getStoredRect()));
+      configFile->SetBool(geometryKey("Maximized"), isMaximized());
     }
     configFile->SetBool(geometryKey("FullScreen"), fullScreen);
   }

@@ -62,7 +62,7 @@ class HostWindowCocoa : public HostWindow {
 
   void setFrameRect(int left, int top, int width, int height) override;
   Rect getFrameRect() override;
-  Rect getStoredRect() override { return frameRect; }
+  Rect getStoredRect() override { return m_place; }
   Point getScreenPosition() override;
   Point getScreenPositionIfOpen() override { return getScreenPosition(); }
   void updateFrameRectFromNative() override;
@@ -123,6 +123,8 @@ class HostWindowCocoa : public HostWindow {
   std::shared_ptr<QBFrameDelegate> delegate;
   /// May be gone.
   void* parentView = nullptr;
+  /// Where it stands, or goes back to while it fills the screen.
+  Rect m_place;
   std::unique_ptr<QBWindow> m_window;
   std::unique_ptr<QBFrameView> m_frameView;
 };

@@ -57,8 +57,6 @@ TEST_F(HostWindowTest, RemembersItsPlaceButNotThatOfAFullScreen) {
   m_preferences.Remove(kKey);
   restore();
   m_window->setFrameRect(5, 6, 70, 80);
-  m_window->destroyNative(true);
-  restore();
   m_window->setMaximized(true);
   m_window->destroyNative(true);
   EXPECT_EQ(m_preferences.GetString(kKey, ""), "[(5,6)-(74,85) 70x80]");
