@@ -472,9 +472,10 @@ TEST_F(X11, SharesTheClipboardWithOtherPrograms) {
   EXPECT_EQ(folder.read("value"), std::string("\0\0\0\x3f", 4));
 
   outside("xclip -i -selection clipboard " + folder / "text" + " > /dev/null 2>&1");
+  // It goes on in the background, maybe before the display has heard of it. It would answer any type with its
+  // text.
+  EXPECT_TRUE(X11Server::until([&] { return !pasteboard.read("1900167507"); }));
   EXPECT_EQ(pasteboard.text(), large);
-  // It would answer any type with its text.
-  EXPECT_EQ(pasteboard.read("1900167507"), std::nullopt);
 }
 
 TEST_F(X11, TakesFilesDroppedOnItAndLeavesTheHostTheOthers) {
