@@ -27,16 +27,6 @@ class CommandFIFO {
   bool Pop(DSPCommand*& command);
   /// How many commands wait right now.
   std::uint32_t GetCount();
-  /// Shows the first `count` commands, in their order, to `look`. They stay where they are.
-  template <typename Function>
-  void Peek(std::uint32_t count, Function look) {
-    if (count == 0) return;
-    Atomic::ScopedLock lock(m_readLock);
-    const std::int32_t end = m_writeIndex.Get();
-    for (std::int32_t slot = m_readIndex.Get(); slot != end && count > 0; slot = next(slot), --count) {
-      look(*m_ring[slot]);
-    }
-  }
 
  private:
   bool tryPush(DSPCommand* command);
