@@ -1,6 +1,7 @@
 #include "plugin/DSP/RecordElement.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "DSP/Elements/ParamHandles.h"
 #include "DSP/Toolkit/IPPArithmetic.h"
@@ -19,8 +20,8 @@ constexpr const char* kRpmNames[] = {"33", "45", "78"};
 constexpr const char* kWarpModelNames[] = {"Sin", "Inv. Sin", "Peak", "Inv. Peak"};
 constexpr const char* kRestartModeNames[] = {"Speed Up", "Start"};
 
-/// Switching between stereo and mono at once would click.
-constexpr float kMonoFadeSeconds = 0.01f;
+/// Switching between stereo and mono, or the turntable, at once would click.
+constexpr float kFadeSeconds = 0.01f;
 
 constexpr float kRevolutionsPerMinute[] = {33.333332f, 45, 78};
 
@@ -112,7 +113,8 @@ std::uint32_t Tarvo::ComputeMaxSystemDelay() const {
 }
 
 std::uint32_t Tarvo::GetScratchMemorySize() const {
-  return GetPreferredBlockSize() * static_cast<std::uint32_t>(sizeof(double));
+  const std::size_t frameSize = std::max(sizeof(double), GetChannelCount() * sizeof(float));
+  return GetPreferredBlockSize() * static_cast<std::uint32_t>(frameSize);
 }
 
 void Tarvo::Reset() {
@@ -120,6 +122,7 @@ void Tarvo::Reset() {
   m_filters.Reset();
   m_turntable.Reset();
   m_monoShare.reset();
+  m_turned.reset();
 }
 
 bool Tarvo::GetDustLightState() {
@@ -162,9 +165,8 @@ void Tarvo::OnScratchPercentChanged(float percent) {
   m_noise.ScheduleScratches(percent, true);
 }
 
-void Tarvo::OnEnableWarpChanged(bool enabled) {
+void Tarvo::OnEnableWarpChanged(bool /*enabled*/) {
   notifyLatency();
-  if (enabled) m_turntable.ForgetPast();
 }
 
 void Tarvo::OnYearChanged(unsigned int year) {
@@ -193,15 +195,47 @@ void Tarvo::OnBypassChanged(bool /*bypass*/) {
 void Tarvo::ProcessStage(std::uint32_t frames, float** channels) {
   mixToMono(frames, channels);
   filter(&RecordFilters::ProcessWear, frames, channels);
-  if (m_enableWarp) {
+  if (!m_turned) m_turned = m_enableWarp ? getTurnLength() : 0;
+  if (m_enableWarp && *m_turned == 0) m_turntable.ForgetPast();
+  turn(frames, channels, [&] {
     m_turntable.ProcessWarp(frames, channels, m_noise.GetRevolutionCounter(),
                             m_noise.GetSamplesPerRevolution(), m_warpPercent,
                             static_cast<Turntable::WarpModel>(m_warpModel));
-  }
+  });
   m_noise.MixEvents(frames, GetChannelCount(), channels, m_dustPercent);
   m_noise.MixBeds(frames, GetChannelCount(), channels, m_mixToMono);
   filter(&RecordFilters::ProcessYear, frames, channels);
-  if (m_enableWarp) m_turntable.ProcessMotor(frames, channels);
+  turn(frames, channels, [&] { m_turntable.ProcessMotor(frames, channels); });
+  m_turned =
+      m_enableWarp ? std::min(*m_turned + frames, getTurnLength()) : *m_turned - std::min(*m_turned, frames);
+}
+
+std::uint32_t Tarvo::getTurnLength() const {
+  return m_turntable.GetLatency() + static_cast<std::uint32_t>(std::ceil(kFadeSeconds * GetSampleRate()));
+}
+
+template <typename Stage>
+void Tarvo::turn(std::uint32_t frames, float** channels, Stage stage) {
+  const std::uint32_t length = getTurnLength();
+  if (*m_turned == (m_enableWarp ? length : 0)) {
+    if (m_enableWarp) stage();
+    return;
+  }
+  const ScratchMemory<float> memory(GetElementHost(), frames * GetChannelCount());
+  for (std::uint32_t c = 0; c < GetChannelCount(); ++c) {
+    IPP::Copy_Float(frames, channels[c], memory + c * frames);
+  }
+  stage();
+  const float step = (m_enableWarp ? 1 : -1) / (kFadeSeconds * GetSampleRate());
+  const float first =
+      (static_cast<float>(*m_turned) - static_cast<float>(m_turntable.GetLatency())) * std::abs(step);
+  for (std::uint32_t i = 0; i < frames; ++i) {
+    const float share = std::clamp(first + static_cast<float>(i) * step, 0.0f, 1.0f);
+    for (std::uint32_t c = 0; c < GetChannelCount(); ++c) {
+      const float before = memory[c * frames + i];
+      channels[c][i] = before + (channels[c][i] - before) * share;
+    }
+  }
 }
 
 void Tarvo::mixToMono(std::uint32_t frames, float** channels) {
@@ -209,7 +243,7 @@ void Tarvo::mixToMono(std::uint32_t frames, float** channels) {
   if (count < 2) return;
   const float goal = m_mixToMono ? 1 : 0;
   float share = m_monoShare.value_or(goal);
-  const float step = (goal < share ? -1 : 1) / (kMonoFadeSeconds * GetSampleRate());
+  const float step = (goal < share ? -1 : 1) / (kFadeSeconds * GetSampleRate());
   std::uint32_t faded = 0;
   for (; faded < frames && share != goal; ++faded) {
     share = std::clamp(share + step, 0.0f, 1.0f);

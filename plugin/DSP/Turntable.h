@@ -4,6 +4,7 @@
 
 #include "DSP/Processors/DataTail.h"
 #include "DSP/Processors/Resampler.h"
+#include "qBBase/Util/checked_value.h"
 
 namespace DSP::Tarvo {
 
@@ -37,10 +38,10 @@ class Turntable {
                    std::uint32_t samplesPerRevolution, float depthPercent, WarpModel model);
   void ProcessMotor(std::uint32_t frames, float* const* channels);
 
-  /// Lets the record run down, within 4 s, to silence. A restart by fade that hasn't sounded yet is taken
-  /// back; one that sounds goes on to its end, and then the record runs down.
-  void Stop();
-  /// Does nothing while the record plays. During a fade it takes back a stop that waits for its end.
+  // The switch. It counts as it stands when the next sound comes, or when a fade has ended.
+
+  /// Lets the record run down, within 4 s, to silence.
+  void Stop() { m_isSwitchedOff = true; }
   void Restart(RestartMode mode);
 
   /// Call before processing goes on after a pause, so that nothing from before it is heard.
@@ -57,6 +58,7 @@ class Turntable {
   /// The speed and the shape of the warp are set once for this many frames.
   static constexpr std::uint32_t kSubBlock = 64;
 
+  void obeySwitch();
   void slowDown(std::uint32_t frames, float* const* channels);
   double landingSpeed(std::uint32_t count, double speed) const;
   void speedUp(std::uint32_t frames, float* const* channels);
@@ -76,7 +78,8 @@ class Turntable {
 
   std::uint32_t m_warpDelay = 0;
   DataTailCirc m_warpLine;
-  double m_warpOffset = 0;
+  /// How many frames the sound is ahead of the nominal speed. None after a pause.
+  checked_value<double> m_warpOffset = 0.0;
 
   std::uint32_t m_motorDelay = 0;
   DataTail m_motorLine;
@@ -84,6 +87,8 @@ class Turntable {
   std::uint32_t m_speedUpLength;
   std::uint32_t m_fadeLength;
 
+  bool m_isSwitchedOff = false;
+  RestartMode m_restartMode = RestartMode::Start;
   StopState m_stopState = StopState::Playing;
   /// Frames since the speed began to change.
   std::uint32_t m_transitionCount = 0;
@@ -94,8 +99,6 @@ class Turntable {
   std::uint32_t m_lag = 0;
   bool m_fading = false;
   std::uint32_t m_fadeCount = 0;
-  /// The record was stopped while the fade sounded.
-  bool m_stopAfterFade = false;
 };
 
 }  // namespace DSP::Tarvo

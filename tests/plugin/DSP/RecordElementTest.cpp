@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <functional>
 
 #include "qBBase/Util/ResourceManager.h"
 #include "tests/Support/AllocationCounter.h"
@@ -208,6 +209,35 @@ TEST_F(RecordElement, SwitchesToMonoWithoutAClick) {
     ASSERT_LT(std::abs(left[i] - left[i - 1]), steepest * 1.1) << i;
     ASSERT_LT(std::abs(right[i] - right[i - 1]), steepest * 1.1) << i;
   }
+}
+
+TEST_F(RecordElement, TurnsOtherwiseWithoutAClick) {
+  play(ChannelConfig::Mono, Samples(441), 441, [](Tarvo&) {});
+  m_host.processing = true;
+  const std::function<void()> changes[] = {
+      [&] { set(*m_element, Tarvo::kWarpPercent, 100.0f); },
+      [&] { set(*m_element, Tarvo::kWarpModel, 1u); },
+      [&] { set(*m_element, Tarvo::kRpmType, 2u); },
+      [&] { set(*m_element, Tarvo::kEnableWarp, false); },
+      [&] { set(*m_element, Tarvo::kEnableWarp, true); },
+      [&] {
+        set(*m_element, Tarvo::kEnableWarp, false);
+        set(*m_element, Tarvo::kEnableWarp, true);
+      },
+      [&] { set(*m_element, Tarvo::kWarpPercent, 0.0f); },
+  };
+  constexpr std::size_t kBlocks = 31, kFrames = 441;  // between two changes
+  Samples output = sine(kRate, 100, 0.5, (std::size(changes) + 1) * kBlocks * kFrames);
+  for (std::size_t block = 0; block * kFrames < output.size(); ++block) {
+    if (block > 0 && block % kBlocks == 0) changes[block / kBlocks - 1]();
+    float* channel = output.data() + block * kFrames;
+    m_element->Process(kFrames, &channel);
+  }
+  const double steepest = 0.5 * 2 * std::numbers::pi * 100 / kRate;
+  for (std::size_t i = 1; i < output.size(); ++i) {
+    ASSERT_LT(std::abs(output[i] - output[i - 1]), steepest * 1.5) << i;
+  }
+  EXPECT_NEAR(*std::max_element(output.end() - 441, output.end()), 0.5, 0.01);
 }
 
 TEST_F(RecordElement, StopsAndStartsTheTurntable) {

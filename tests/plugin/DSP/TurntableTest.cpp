@@ -261,6 +261,24 @@ TEST_F(Motor, ObeysItsSwitchDuringAFade) {
   }
 }
 
+TEST_F(Motor, GoesOnWhenItsSwitchIsThrownBackBeforeTheNextSound) {
+  for (const RestartMode mode : {RestartMode::Start, RestartMode::SpeedUp}) {
+    const float last = play(0.5).back();
+    m_turntable.Stop();
+    m_turntable.Restart(mode);
+    const Samples playing = play(0.5);
+    EXPECT_LT(std::abs(playing[0] - last), m_steepest * 1.01);
+    EXPECT_NEAR(*std::max_element(playing.end() - 480, playing.end()), 1, 0.01);
+
+    m_turntable.Stop();
+    play(4.1);
+    m_turntable.Restart(mode);
+    m_turntable.Stop();
+    EXPECT_EQ(play(0.5), Samples(kSecond / 2));
+    m_turntable.Restart(RestartMode::Start);
+  }
+}
+
 /// The switch is turned while no audio runs, and playback may begin at a new place afterwards.
 TEST_F(Motor, ObeysItsSwitchAfterAPause) {
   for (const bool isStopped : {false, true}) {
