@@ -118,14 +118,12 @@ TEST_F(RegisteredTypes, DrawTheirStates) {
     int y = 10;
     for (const String& type : typeNames(*ui)) {
       for (int state = 0; state < 4; ++state) {
-        const UI::Point place{160 + state * 120, y};
-        UI::Window* const window = make(*ui, type, place);
+        UI::Window* const window = make(*ui, type, {160 + state * 120, y});
         if (state == 1) window->setEnabled(false);
-        if (state == 2) ui->move({place.x + 8, place.y + 8});
-        if (state == 3) ui->press({place.x + 8, place.y + 8});
+        // The mouse itself can only be in one place.
+        if (state == 2) window->mouseEnter();
+        if (auto* const button = dynamic_cast<UI::Button*>(window)) button->setPressed(state == 3);
       }
-      ui->paint();
-      ui->release({0, 0});
       y += 32;
     }
     ui->paint();
