@@ -414,7 +414,8 @@ uint32_t runAndTell(const Rules& rules, PluginCore& plugin, uint32_t threadIndex
   if (isUICode(rules.operation, plugin, record)) token = plugin.getUICodeToken();
   if (!token) return runLocked(rules, plugin, threadIndex, record);
   const InsideUICode inside(*token);
-  return token->isDetached() ? kPluginNoInstance : runLocked(rules, plugin, threadIndex, record);
+  if (token->isDetached()) return kPluginNoInstance;
+  return runLocked(rules, plugin, threadIndex, record);
 }
 
 /// Repeats the operation later, with a copy of its record.

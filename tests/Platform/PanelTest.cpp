@@ -152,7 +152,9 @@ TEST_F(AlertTest, NamesTheProductOnTheScreenOfItsView) {
     EXPECT_GE(wide.frameOf(wide.windowsOnScreen().front()).x, 1440);
   });
   wide.press(kKeyReturn);
-  EXPECT_EQ(Alert{.owner = view.get()}.run(), Alert::kFirstButton);
+  Alert alert;
+  alert.owner = view.get();
+  EXPECT_EQ(alert.run(), Alert::kFirstButton);
 }
 
 TEST_F(AlertTest, IsNotShownWhereNobodyCanAnswer) {
