@@ -44,8 +44,8 @@ build() {
   [ $# -eq 0 ] || targets=(--target "$@")
   (
     cd "$root" && mkdir -p build || exit
-    # Two builds at once would spoil each other's files.
-    exec 9>build/.lock && flock 9 || exit
+    # Two builds in one folder would spoil each other's files.
+    exec 9>"build/$preset.lock" && flock 9 || exit
     # A build leads to the sources that it was made from, also after the project has been moved or copied.
     made_from=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "build/$preset/CMakeCache.txt" 2>/dev/null) || true
     [ "$made_from" -ef . ] || rm -rf "build/$preset"
