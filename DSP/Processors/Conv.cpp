@@ -16,7 +16,8 @@ void Conv<float>::SetFilter(std::uint32_t index, const float* taps, std::uint32_
   if (length != oldLength) setLength(length);
 
   for (IPP::FloatVector& history : m_histories) {
-    if (clear) history.clear();
+    // For filters of another length, the past would stand at the wrong place.
+    if (clear || length != oldLength) history.clear();
     history.resize(m_fftSize);
   }
   m_filterSpectra.resize(filterCount);

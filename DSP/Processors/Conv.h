@@ -25,8 +25,8 @@ class Conv<float> {
   Conv(const Conv&) = default;
   Conv& operator=(const Conv&) = default;
 
-  /// Replaces filter `index` of `filterCount` by `length` taps. After a change of the length, set all filters
-  /// again. `clear` forgets the past of the stream.
+  /// Replaces filter `index` of `filterCount` by `length` taps. `clear` forgets the past of the stream, as
+  /// does a change of the length, after which all filters must be set again.
   void SetFilter(std::uint32_t index, const float* taps, std::uint32_t filterCount, std::uint32_t length,
                  bool clear);
 

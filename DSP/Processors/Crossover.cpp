@@ -145,7 +145,7 @@ void Crossover::Design(int bandCount, int length, const float* frequencies, bool
   }
 
   m_latency = length / 2 - 1;
-  if (static_cast<int>(m_delayedInput.GetMaxBlockSize()) != m_maxBlockSize ||
+  if (rebuild || static_cast<int>(m_delayedInput.GetMaxBlockSize()) != m_maxBlockSize ||
       static_cast<int>(m_delayedInput.GetTailLength()) != m_latency) {
     m_delayedInput.Setup(m_channelCount, m_sampleRate, m_maxBlockSize, m_latency, true);
   }
@@ -228,6 +228,7 @@ void Crossover::ProcessIntoTails(const float* const* inputs, int frameCount, DSP
 }
 
 void Crossover::ProcessOffline(const float* const* inputs, int totalFrames, DSP::DataTail* bands) {
+  Reset();
   const int block = std::max(m_maxBlockSize, 1);
   DSP::DataTail input(m_channelCount, block);
   DSP::DataTail output(m_channelCount, static_cast<std::uint32_t>(block) * m_bandCount);

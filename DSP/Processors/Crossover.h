@@ -50,7 +50,8 @@ class Crossover : public DSP::AudioProcessor {
   /// To one store for each band, whose fill then reaches to the end of the block at least.
   void ProcessIntoTails(const float* const* inputs, int frameCount, DSP::DataTail* bands, int outputOffset);
 
-  /// Splits a whole signal and removes the latency: each band's store must hold `totalFrames` frames.
+  /// Splits a whole signal, whatever came before it, and removes the latency: each band's store must hold
+  /// `totalFrames` frames.
   void ProcessOffline(const float* const* inputs, int totalFrames, DSP::DataTail* bands);
 
   int GetLatency() const { return m_latency; }

@@ -61,6 +61,21 @@ TEST(Conv, SendsEachChannelThroughEachFilter) {
   }
 }
 
+TEST(Conv, StartsAfreshWithFiltersOfAnotherLength) {
+  DSP::Conv<float> conv;
+  conv.Reset(1);
+  for (std::uint32_t length : {200, 300, 100}) {
+    const Samples input = noise(500), taps = response(length);
+    Samples output(500);
+    const float* const src[] = {input.data()};
+    float* const dst[] = {output.data()};
+    float* const* const sets[] = {dst};
+    conv.SetFilter(0, taps.data(), 1, length, false);
+    conv.Process(src, 500, sets);
+    expectConvolution(output, input, taps);
+  }
+}
+
 struct Case {
   int block, length;
 };

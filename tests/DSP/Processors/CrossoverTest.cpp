@@ -159,6 +159,7 @@ TEST_P(CrossoverTest, OfflineBandsLineUpWithTheInput) {
   const Samples input = noise(2345);
   const float* const src[] = {input.data()};
   DSP::DataTail bands[] = {{1, 2345}, {1, 2345}, {1, 2345}};
+  split(noise(1000, 3), 100);
   m_crossover.ProcessOffline(src, 2345, bands);
   std::vector<float> response;
   m_crossover.GetBandResponse(1, response);
@@ -197,8 +198,12 @@ TEST_P(CrossoverTest, NewFiltersTakeOverInTheMiddleOfTheStream) {
   m_crossover.Design(3, 1024, frequencies, false, kRate, 1, 9);
   EXPECT_EQ(split(second, 64), expected);
 
+  const std::vector<Samples> silence(3, Samples(2048));
   m_crossover.Reset();
-  EXPECT_EQ(split(Samples(2048), 64), std::vector<Samples>(3, Samples(2048))) << "a reset forgets the stream";
+  EXPECT_EQ(split(Samples(2048), 64), silence) << "a reset forgets the stream";
+  split(first, 64);
+  m_crossover.Design(3, 1024, frequencies, true, kRate, 1, 9);
+  EXPECT_EQ(split(Samples(2048), 64), silence) << "and so do filters that are built anew";
 }
 
 TEST_P(CrossoverTest, BandsThatComeBackStartAfresh) {
