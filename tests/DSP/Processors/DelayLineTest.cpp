@@ -64,6 +64,12 @@ TEST(DelayLine, OnlyAChangeOfTheDelayRestartsIt) {
   EXPECT_EQ(shortLine.GetDelaySamples(), 15u);
   shortLine.SetDelaySamples(15);
   EXPECT_EQ(shortLine.GetDelaySamples(), 4u);
+
+  shortLine.SetMaxDelaySamples(1);
+  shortLine.SetDelayMs(2);
+  shortLine.SetMaxDelaySamples(4);
+  shortLine.SetDelayMs(2);
+  EXPECT_EQ(shortLine.GetDelaySamples(), 2u) << "a delay that the maximum had cut";
 }
 
 }  // namespace
