@@ -143,8 +143,8 @@ void Level::registerParams(const Options& options) {
                  [this](unsigned int time) { setPeakHoldTime(kPeakHoldMilliseconds[time]); }));
   setting(choice(kReadoutType, "Readout Type", 1, 0, kReadoutTypes, &m_readoutType));
   setting(choice(kDisplayType, "Display Type", m_noLoudness ? 3 : 6, 2, kDisplayTypes, &m_displayType));
-  setting(
-      choice(kLeqWeightingFilter, "Leq Weighting Filter", 1, 0, kLeqWeightingFilters, &m_leqWeightingFilter));
+  setting(choice(kLeqWeightingFilter, "Leq Weighting Filter", 1, 0, kLeqWeightingFilters,
+                 &m_leqWeightingFilter, fullReset));
   setting(choice(kLufsTargetType, "LUFS Target Type", 1, 0, kLufsTargetTypes, &m_lufsTargetType,
                  [this](unsigned int) { updateTargetGain(); }));
 

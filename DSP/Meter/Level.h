@@ -162,7 +162,7 @@ class Level : public ElementDispatcher {
   std::vector<float*> m_measuredChannels;
   std::uint32_t m_latencySamples = 0;
   bool m_resetHappened = false;
-  std::uint32_t m_samplesSinceReset = 0;
+  std::uint64_t m_samplesSinceReset = 0;
 
   // Parameters
 

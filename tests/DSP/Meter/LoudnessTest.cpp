@@ -234,6 +234,8 @@ TEST(Loudness, EquivalentLevelsAreWeighted) {
   for (const Case& test : {Case{0, 1000, 0}, {0, 100, -19.1}, {1, 2000, 0}, {1, 100, -25.4}}) {
     MeterUnderTest meter(ChannelConfig::Stereo);
     meter.Set(Level::kEnableLeq, true);
+    meter.Choose(Level::kLeqWeightingFilter, 1 - test.filter);
+    meter.Process(makeAudio(2, 1, 48000, [](std::size_t, double time) { return sine(1000, time); }));
     meter.Choose(Level::kLeqWeightingFilter, test.filter);
     meter.Process(makeAudio(2, 6, 48000, [&](std::size_t, double time) {
       return fromDecibels(-23.01) * sine(test.frequency, time);
