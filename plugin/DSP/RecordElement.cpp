@@ -211,7 +211,7 @@ void Tarvo::ProcessStage(std::uint32_t frames, float** channels) {
 }
 
 std::uint32_t Tarvo::getTurnLength() const {
-  return m_turntable.GetLatency() + static_cast<std::uint32_t>(std::ceil(kFadeSeconds * GetSampleRate()));
+  return getFillLength() + static_cast<std::uint32_t>(std::ceil(kFadeSeconds * GetSampleRate()));
 }
 
 template <typename Stage>
@@ -227,8 +227,7 @@ void Tarvo::turn(std::uint32_t frames, float** channels, Stage stage) {
   }
   stage();
   const float step = (m_enableWarp ? 1 : -1) / (kFadeSeconds * GetSampleRate());
-  const float first =
-      (static_cast<float>(*m_turned) - static_cast<float>(m_turntable.GetLatency())) * std::abs(step);
+  const float first = (static_cast<float>(*m_turned) - static_cast<float>(getFillLength())) * std::abs(step);
   for (std::uint32_t i = 0; i < frames; ++i) {
     const float share = std::clamp(first + static_cast<float>(i) * step, 0.0f, 1.0f);
     for (std::uint32_t c = 0; c < GetChannelCount(); ++c) {
