@@ -1,6 +1,7 @@
 #include "Platform/X11/X11Backend.h"
 
 #include <algorithm>
+#include <cstring>
 #include <utility>
 
 #include "Platform/Desktop/DesktopState.h"
@@ -236,12 +237,26 @@ std::vector<uint32_t> X11Backend::readScreen(const PixelRect& area) const {
   const auto cookie = xcb_get_image(server, XCB_IMAGE_FORMAT_Z_PIXMAP, server.root(), int16_t(part.x),
                                     int16_t(part.y), uint16_t(part.width), uint16_t(part.height), ~0u);
   const X11Reply<xcb_get_image_reply_t> image(xcb_get_image_reply(server, cookie, nullptr));
-  if (!image || xcb_get_image_data_length(image.get()) < part.width * part.height * 4) return pixels;
-  const uint8_t* bytes = xcb_get_image_data(image.get());
+  const xcb_visualtype_t* const visual = server.findVisual([&](uint8_t, const xcb_visualtype_t& candidate) {
+    return candidate.visual_id == server.screen().root_visual;
+  });
+  if (!image || !visual) return pixels;
+  // The screen may have more or fewer bits for each colour than we.
+  const auto channel = [](uint32_t pixel, uint32_t mask) {
+    return mask ? uint32_t(uint64_t(pixel & mask) * 255 / mask) : 0;
+  };
+  const size_t size = image->depth > 16 ? 4 : 2;
+  const size_t stride = size_t(xcb_get_image_data_length(image.get())) / size_t(part.height);
+  if (stride < size * size_t(part.width)) return pixels;
   for (int y = part.y; y < part.bottom(); ++y) {
-    for (int x = part.x; x < part.right(); ++x, bytes += 4)
-      pixels[size_t(y - area.y) * area.width + (x - area.x)] =
-          uint32_t(bytes[2] << 16 | bytes[1] << 8 | bytes[0]);
+    const uint8_t* bytes = xcb_get_image_data(image.get()) + size_t(y - part.y) * stride;
+    for (int x = part.x; x < part.right(); ++x, bytes += size) {
+      uint32_t pixel = 0;
+      std::memcpy(&pixel, bytes, size);
+      pixels[size_t(y - area.y) * area.width + (x - area.x)] = channel(pixel, visual->red_mask) << 16 |
+                                                               channel(pixel, visual->green_mask) << 8 |
+                                                               channel(pixel, visual->blue_mask);
+    }
   }
   return pixels;
 }

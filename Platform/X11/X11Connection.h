@@ -46,6 +46,9 @@ class X11Connection {
   uint8_t depth() const { return m_depth; }
   xcb_visualid_t visual() const { return m_visual; }
   xcb_colormap_t colormap() const { return m_colormap; }
+  /// The first kind of pixels that the screen has and that is wanted; null for none.
+  const xcb_visualtype_t* findVisual(
+      const std::function<bool(uint8_t depth, const xcb_visualtype_t&)>& isWanted) const;
 
   /// Asked from the server once.
   xcb_atom_t atom(const std::string& name);

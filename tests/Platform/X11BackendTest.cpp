@@ -389,6 +389,24 @@ TEST(X11DeepColours, PanelsAreOpaque) {
   EXPECT_EQ(Alert().run(), Alert::kFirstButton);
 }
 
+TEST(X11DeepColours, AreReadWithEightBits) {
+  const struct {
+    const char* screen;
+    uint32_t orange;
+  } kCases[] = {{"1280x800x16", 0xFC00}, {"1280x800x24", 0xFF8000}, {"1280x800x30", 0x3FF80000}};
+  for (const auto& [screen, orange] : kCases) {
+    X11Server server(screen);
+    xcb_change_window_attributes(server.connection(), server.root(), XCB_CW_BACK_PIXEL, &orange);
+    xcb_clear_area(server.connection(), false, server.root(), 0, 0, 0, 0);
+    server.sync();
+    for (const uint32_t pixel : Screen::pixelsAt({{5, 5}, {7, 6}})) {
+      EXPECT_EQ(pixel >> 16, 0xFFFFu) << screen;
+      EXPECT_NEAR(pixel >> 8 & 0xFF, 0x80, 4) << screen;
+      EXPECT_EQ(pixel & 0xFF, 0u) << screen;
+    }
+  }
+}
+
 /// As one that hangs, or whose machine has gone to sleep.
 TEST(X11Silence, ADisplayThatNeverAnswersIsNone) {
   const int silent = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
