@@ -75,7 +75,7 @@ int Alert::run() {
   const auto mostLines = size_t(std::max(1.0, room / (face.lineHeight() + 2)));
   if (lines.size() > mostLines) {
     lines.resize(mostLines);
-    lines.back() = U"…";
+    lines.back().assign(1, U'…');
   }
   const int textHeight = int(std::ceil((face.lineHeight() + 2) * double(lines.size())));
   const int buttonTop = kMargin + std::max(textHeight, AlertSign::kSize) + 18;
