@@ -183,6 +183,21 @@ TEST_F(Embedded, CountsPointsAtBackingScale2) {
   Screen::setBackingScale({});
 }
 
+/// Some hosts know nothing of the scale. Others size their window only when they know the editor's size.
+TEST(EmbeddedOnFineScreen, TakesItsScaleFromTheRoomThatTheHostMakes) {
+  const struct {
+    int hostWidth, hostHeight, width, height;
+  } kCases[] = {{200, 160, 200, 160}, {100, 80, 100, 80}, {199, 160, 100, 80}, {1, 1, 200, 160}};
+  for (const auto& test : kCases) {
+    HeadlessBackend& desktop = HeadlessBackend::install({.screens = {}, .backingScale = 2});
+    const uint32_t host = desktop.createHostWindow({200, 100, test.hostWidth, test.hostHeight});
+    RecordingView delegate;
+    const auto view = DesktopView::embed(asParent(host), {0, test.hostHeight / 2.0 - 80, 100, 80}, &delegate);
+    EXPECT_EQ(desktop.frameOf(view->nativeId()), (PixelRect{200, 100, test.width, test.height}));
+    Screen::setBackingScale({});
+  }
+}
+
 TEST_F(Embedded, OutlivesItsHostAndTheDisplay) {
   desktop.destroyHostWindow(host);
   EXPECT_THAT(hear(), ElementsAre("removed"));
