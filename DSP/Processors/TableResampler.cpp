@@ -37,7 +37,6 @@ void TableResampler::DesignPrototype(std::uint32_t oversampling, std::uint32_t z
 
 void TableResampler::SetRatio(float ratio) {
   if (m_prototype.empty() || !(ratio > 0)) return;
-  m_ratio = ratio;
   const float stretch = std::min(ratio, 1.0f);
   const float step = static_cast<float>(m_oversampling) * stretch;
   m_phaseCount = std::max(static_cast<std::uint32_t>(std::lround(step)), kMinPhases);

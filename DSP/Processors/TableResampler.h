@@ -41,7 +41,6 @@ class TableResampler {
   std::uint32_t m_tapsPerPhase = 0;
   /// From the first tap to the position.
   std::uint32_t m_delay = 0;
-  float m_ratio = 1;
   std::vector<float> m_prototype;
   /// The taps of each phase, as a channel of its own.
   DataTail m_bank;
