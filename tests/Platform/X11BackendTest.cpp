@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <chrono>
 #include <cstddef>
 #include <cstdlib>
@@ -411,15 +412,18 @@ TEST(X11DeepColours, AreReadWithEightBits) {
 TEST(X11Silence, ADisplayThatNeverAnswersIsNone) {
   const int silent = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
   sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
-  // Abstract, so that no file is left behind.
-  constexpr char kName[] = "/tmp/.X11-unix/X7043";
-  std::copy(std::begin(kName), std::end(kName), address.sun_path + 1);
-  const auto length = socklen_t(offsetof(sockaddr_un, sun_path) + sizeof kName);
-  ASSERT_EQ(bind(silent, reinterpret_cast<sockaddr*>(&address), length), 0);
+  // Abstract, so that no file is left behind. Other tests on this machine may have taken a number.
+  int number = 7000;
+  socklen_t length;
+  do {
+    const std::string name = "/tmp/.X11-unix/X" + std::to_string(++number);
+    name.copy(address.sun_path + 1, name.size());
+    length = socklen_t(offsetof(sockaddr_un, sun_path) + 1 + name.size());
+  } while (bind(silent, reinterpret_cast<sockaddr*>(&address), length) != 0 && errno == EADDRINUSE);
   ASSERT_EQ(listen(silent, 5), 0);
   const char* const before = getenv("DISPLAY");
   const std::string display = before ? before : "";
-  setenv("DISPLAY", ":7043", 1);
+  setenv("DISPLAY", (":" + std::to_string(number)).c_str(), 1);
   const auto start = std::chrono::steady_clock::now();
   EXPECT_EQ(X11Connection::open(), nullptr);
   EXPECT_EQ(X11Connection::open(), nullptr);
