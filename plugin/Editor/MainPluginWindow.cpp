@@ -209,7 +209,10 @@ void MainPluginWindow::openConsoleEntry() {
   String line;
   const bool committed =
       Native::PlatformSupport::runInlineTextEditor(m_frame, kPlace, line, kWidth, {}, true, kLeftAligned);
-  if (committed && !alive.expired()) executeConsoleCommand(line);
+  if (!committed || alive.expired()) return;
+  // Commands are in small letters, and designers have Caps Lock on.
+  const unsigned end = line.Find(' ').value_or(line.Length());
+  executeConsoleCommand(IsCapsLockOn() ? line.Left(end).ToLower() + line.Mid(end) : line);
 }
 
 void MainPluginWindow::executeConsoleCommand(const String& line) {

@@ -27,6 +27,7 @@ TEST(Console, HelpsWithItsCommands) {
   EXPECT_EQ(user.type("help  cv"), Texts{"Console Command Help: \" cv\" is not a console command."});
   EXPECT_EQ(user.type("help cv 100%1"),
             Texts{"Console Command Help: \"cv 100%1\" is not a console command."});
+  EXPECT_EQ(user.type("HELP cv", Platform::kCapsLock), user.type("help cv"));
 }
 
 TEST(Console, PassesOnWhatIsNoCommand) {

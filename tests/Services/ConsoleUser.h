@@ -51,16 +51,16 @@ class ConsoleUser {
   }
 
   /// What was shown meanwhile: "title: text".
-  std::vector<std::string> type(const std::string& line) {
+  std::vector<std::string> type(const std::string& line, unsigned capsLock = 0) {
     m_boxes.clear();
     desktop.pause(1000);
     desktop.moveMouse(5, 7);
-    desktop.setModifiers(Platform::kCommand | Platform::kShift | Platform::kOption);
+    desktop.setModifiers(Platform::kCommand | Platform::kShift | Platform::kOption | capsLock);
     for (int click = 0; click < 2; ++click) {
       desktop.pressMouse();
       desktop.releaseMouse();
     }
-    desktop.setModifiers(0);
+    desktop.setModifiers(capsLock);
     desktop.type(line);
     desktop.press(Platform::kKeyReturn);
     desktop.settle();
