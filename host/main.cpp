@@ -121,10 +121,17 @@ void list(BundleClient& plugin) {
   }
 }
 
-void writeDemonstration(const std::string& path) {
+/// Writes the sound, unless the settings to play it with are faulty.
+void writeDemonstration(const std::string& path, const Options& options) {
   const std::vector<float> samples = makeDemonstration(kSampleRate);
+  const auto frames = static_cast<unsigned>(samples.size() / 2);
+  {
+    BundleClient plugin(findBundle(options), kSampleRate, 2, false);
+    if (!options.loadState.empty()) loadState(plugin, options.loadState);
+    applyChanges(plugin, options, kSampleRate, frames);
+  }
   AudioWriter file(path, SF_FORMAT_WAV | SF_FORMAT_PCM_24, kSampleRate, 2);
-  file.write(samples.data(), static_cast<unsigned>(samples.size() / 2));
+  file.write(samples.data(), frames);
   file.finish();
 }
 
@@ -298,7 +305,7 @@ void run(Options options) {
     options.input = kBefore;
     options.output = kAfter;
     if (options.changes.empty() && options.loadState.empty()) options.changes = kOldRecord;
-    writeDemonstration(options.input);
+    writeDemonstration(options.input, options);
     play(options);
     std::printf("Before: %s\nAfter:  %s\n", std::filesystem::absolute(kBefore).c_str(),
                 std::filesystem::absolute(kAfter).c_str());
