@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "Canvas/UI/Brackle/BrackleSliderReadoutText.h"
 #include "Canvas/UI/Core/WindowGuard.h"
 
 namespace UI::Brackle {
@@ -70,12 +71,12 @@ void SliderGroup::createValueLabels() {
   AddStyledProperty<bool>(kDrawValueLabels, Util::PropertyType::kBool, false, [this] {
     setDrawMinMaxValueLabels(GetProperty<bool>(kDrawValueLabels).value_or(false));
   });
-  m_minimumLabel.reset(new SliderReadoutText(getFrame(), this, "Min Label", ""));
-  m_maximumLabel.reset(new SliderReadoutText(getFrame(), this, "Max Label", ""));
+  m_minimumLabel = new SliderReadoutText(getFrame(), this, "Min Label", "");
+  m_maximumLabel = new SliderReadoutText(getFrame(), this, "Max Label", "");
   const auto takeColor = [this] {
     const uint32_t color = GetProperty<uint32_t>(kValueLabelColor).value_or(0);
-    for (Text* const text : {m_minimumLabel.get(), m_maximumLabel.get()})
-      if (text) text->SetPropertyValue<uint32_t>("Color", color);
+    m_minimumLabel->SetPropertyValue<uint32_t>("Color", color);
+    m_maximumLabel->SetPropertyValue<uint32_t>("Color", color);
   };
   m_minimumLabel->setBackgroundVisible(false);
   m_maximumLabel->setBackgroundVisible(false);
@@ -154,12 +155,11 @@ void SliderGroup::updateLabels() {
 
 void SliderGroup::setDrawMinMaxValueLabels(bool visible) {
   const value_range<float> range = getParam()->GetRange();
-  if (m_minimumLabel) m_minimumLabel->setText(formatRangeEnd(range.min));
-  if (m_maximumLabel) m_maximumLabel->setText(formatRangeEnd(range.max));
+  m_minimumLabel->setText(formatRangeEnd(range.min));
+  m_maximumLabel->setText(formatRangeEnd(range.max));
   // They stand on the slider's ground, but below its handle.
   const bool onGround = slider && getSkinnedSlider()->hasGround();
-  for (Text* const text : {m_minimumLabel.get(), m_maximumLabel.get()}) {
-    if (!text) continue;
+  for (SliderReadoutText* const text : {m_minimumLabel, m_maximumLabel}) {
     text->setParent(onGround ? slider.get() : static_cast<Window*>(this), nullptr);
     if (!onGround) text->placeBelow(nullptr);
     if (visible)
@@ -171,10 +171,9 @@ void SliderGroup::setDrawMinMaxValueLabels(bool visible) {
 }
 
 void SliderGroup::placeValueLabels() {
-  if (m_minimumLabel) m_minimumLabel->setRect(0, 0, m_minimumLabel->getWidth(), m_minimumLabel->getHeight());
-  if (m_maximumLabel)
-    m_maximumLabel->setRect(getRect().width() - m_maximumLabel->getRect().width(), 0,
-                            m_maximumLabel->getWidth(), m_maximumLabel->getHeight());
+  m_minimumLabel->setRect(0, 0, m_minimumLabel->getWidth(), m_minimumLabel->getHeight());
+  m_maximumLabel->setRect(getRect().width() - m_maximumLabel->getRect().width(), 0,
+                          m_maximumLabel->getWidth(), m_maximumLabel->getHeight());
 }
 
 void SliderGroup::refreshValueLabels() {
@@ -213,7 +212,7 @@ void SliderGroup::appendSliderWindows(std::vector<Window*>& windows) const {
 // Layout and look -------------------------------------------------------------------------------------------
 
 void SliderGroup::layout() {
-  placeValueLabels();
+  if (m_minimumLabel && m_maximumLabel) placeValueLabels();
   if (!slider) return;
   // The units label stands at the readout, which follows the slider.
   getSkinnedSlider()->setUnitsLabelOffset(getUnitLabelOffset());

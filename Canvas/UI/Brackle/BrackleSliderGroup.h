@@ -1,10 +1,11 @@
 #pragma once
 
 #include "Canvas/UI/Brackle/BrackleSlider.h"
-#include "Canvas/UI/Brackle/BrackleSliderReadoutText.h"
 #include "Canvas/UI/Widgets/Values/SliderGroup.h"
 
 namespace UI::Brackle {
+
+class SliderReadoutText;
 
 /// The skinned slider with its label, its unit and, on request, the ends of its range written into it.
 ///
@@ -64,9 +65,9 @@ class SliderGroup : public UI::SliderGroup {
   /// Null without one.
   Slider* getSkinnedSlider() const { return static_cast<Slider*>(slider.get()); }
 
-  /// The ends of the range.
-  OwnedWindow<SliderReadoutText> m_minimumLabel{this};
-  OwnedWindow<SliderReadoutText> m_maximumLabel{this};
+  /// The ends of the range. Children of the slider or of the group.
+  SliderReadoutText* m_minimumLabel = nullptr;
+  SliderReadoutText* m_maximumLabel = nullptr;
 };
 
 }  // namespace UI::Brackle
