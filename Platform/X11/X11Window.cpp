@@ -149,6 +149,7 @@ void X11Window::tellPlace() {
 
 void X11Window::show(bool wantsKeys) {
   if (!m_id || std::exchange(m_isShown, true)) return;
+  m_raises = 0;
   const xcb_atom_t userTime = server().atom("_NET_WM_USER_TIME");
   if (wantsKeys) {
     xcb_delete_property(server(), m_id, userTime);

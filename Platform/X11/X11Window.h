@@ -111,6 +111,7 @@ class X11Window : public Surface {
   bool m_isShown = false;
   bool m_passesMouseOn = false;
   bool m_isPopup = false;
+  /// Since a popup has been shown.
   int m_raises = 0;
   bool m_hasFocus = false;
   xcb_window_t m_focusBefore = 0;

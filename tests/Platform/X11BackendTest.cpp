@@ -293,6 +293,23 @@ TEST_F(X11, OpensMenusOverEverything) {
   EXPECT_THAT(host->takeKeys(), IsEmpty());
 }
 
+/// The window of the tool tips lives for as long as the editor.
+TEST_F(X11, KeepsPopupsOnTopHoweverOftenTheyAreShown) {
+  constexpr int kX = X11Host::kLeft + 20, kY = X11Host::kTop + 20;
+  DesktopWindow popup({kX, 800 - kY - 60, 80, 60}, 0, nullptr);
+  popup.setLevel(kPopUpMenuLevel);
+  const auto isOnTop = [&] {
+    return DesktopWindow::numberAtScreenPoint({kX + 10, 800 - kY - 10}) == popup.number();
+  };
+  for (int showing = 1; showing <= 25; ++showing) {
+    popup.orderFront();
+    ASSERT_TRUE(X11Server::until(isOnTop));
+    server.raise(host->window());
+    ASSERT_TRUE(X11Server::until(isOnTop)) << showing;
+    popup.orderOut();
+  }
+}
+
 TEST_F(X11, WaitsForTheMouseWhileTheHostHoldsIt) {
   server.holdMouse(true);
   DesktopMenu menu;
