@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "Canvas/UI/Basics/KeyCodes.h"
 #include "Canvas/UI/Basics/PlatformSupport.h"
 #include "Canvas/UI/Basics/SimpleTimer.h"
 #include "Canvas/UI/Core/Canvas.h"
