@@ -20,7 +20,7 @@ void HeldPower::Update(float power, const Ballistics& ballistics) {
   if (power > m_power) {
     m_power = power;
     m_age = 0;
-  } else if (++m_age > ballistics.holdBlocks && ballistics.holdBlocks != 0) {
+  } else if (ballistics.holdBlocks != 0 && ++m_age > ballistics.holdBlocks) {
     m_power = std::max(fade(m_power, ballistics.powerDecay), power);
   }
 }
@@ -31,7 +31,7 @@ void LevelChannel::UpdatePeak(float blockPeak, const Ballistics& ballistics) {
     m_peakHold = m_peak;
     m_peakHoldAge = 1;
   } else {
-    if (m_peakHoldAge != 0 && ++m_peakHoldAge > ballistics.holdBlocks && ballistics.holdBlocks != 0) {
+    if (ballistics.holdBlocks != 0 && m_peakHoldAge != 0 && ++m_peakHoldAge > ballistics.holdBlocks) {
       m_peakHoldAge = 0;
     }
     if (m_peakHoldAge == 0) m_peakHold = std::max(fade(m_peakHold, ballistics.amplitudeDecay), m_peak);
