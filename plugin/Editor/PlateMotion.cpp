@@ -42,4 +42,12 @@ void PlateMotion::fall(float seconds) {
   velocity.y += kGravity * seconds;
 }
 
+bool PlateMotion::hangsStill() const {
+  return std::abs(centre.x - pivot.x) < 0.01f && std::abs(angularVelocity) < 0.0001f;
+}
+
+bool PlateMotion::isBelowEditor() const {
+  return centre.y > 2 * kRestCentre.y + std::hypot(kRestCentre.x, kRestCentre.y) + 1;
+}
+
 }  // namespace UI

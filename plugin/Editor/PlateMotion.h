@@ -18,6 +18,10 @@ class PlateMotion {
   void swing(float seconds);
   void fall(float seconds);
 
+  bool hangsStill() const;
+  /// However it is turned.
+  bool isBelowEditor() const;
+
   static constexpr Vector kRestCentre{277.5f, 192.5f};
 
   Vector centre = kRestCentre;

@@ -24,6 +24,8 @@ TEST(PlateMotion, SwingsAndFalls) {
   EXPECT_NEAR(motion.angularVelocity, 0, 0.05);
   EXPECT_NEAR(motion.centre.x, 20, 1);
   EXPECT_GT(motion.centre.y, 300);
+  for (int step = 0; step < 3000; ++step) motion.swing(0.016f);
+  EXPECT_TRUE(motion.hangsStill());
 
   motion.angularVelocity = 2;
   motion.letGo();
@@ -81,6 +83,9 @@ TEST(LooseFaceplate, HangsFromTheLastRivetFallsAndComesBack) {
   // Version and label stand on the back of the cabinet.
   play(100);
   const auto credits = editor.picture();
+  editor.hostWindow->invalidated.clear();
+  play(2);
+  EXPECT_TRUE(editor.hostWindow->invalidated.empty()) << "nothing moves any more";
   const auto blackPixels = [&credits](const UI::Rect& area) {
     int count = 0;
     for (int y = area.top; y <= area.bottom; ++y) {
