@@ -50,7 +50,7 @@ class DesignAid : public Window {
   Signal<> selectionChanged;
   /// A new window was placed, or won't be.
   Signal<> placementEnded;
-  /// Windows got other parents.
+  /// Windows got other parents, or layout files of their own.
   Signal<> treeChanged;
   /// A layout file was loaded or saved.
   Signal<> layoutChanged;

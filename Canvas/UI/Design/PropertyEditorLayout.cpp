@@ -210,6 +210,7 @@ void PropertyEditor::layoutKeyEdited() {
   windows.front()->setLayoutKey(key);
   windows.front()->setLayoutSaveMode(key.IsEmpty() ? kSave : kSaveChildrenSeparately);
   updateLayoutSection();
+  m_aid->treeChanged();
 }
 
 checked_value<String> PropertyEditor::askForResource(const String& title, const String& description,

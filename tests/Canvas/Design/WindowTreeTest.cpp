@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Canvas/UI/Basics/KeyCodes.h"
+#include "Canvas/UI/Design/PropertyEditor.h"
 #include "Canvas/UI/Widgets/Lists/TreeList.h"
 #include "Canvas/UI/Widgets/Lists/TreeListItem.h"
 #include "tests/Canvas/Design/ToolDriver.h"
@@ -18,7 +19,10 @@ class WindowTreeTest : public testing::Test {
     tool = std::make_unique<ToolDriver>(ui, ui.canvas.getDesignAid()->getWindowTree());
     tree = dynamic_cast<TreeList*>(tool->find("TreeList"));
   }
-  ~WindowTreeTest() override { DesignedCanvas::preferences().Remove("WindowTreeShowSelectionOnly"); }
+  ~WindowTreeTest() override {
+    for (const char* key : {"WindowTreeShowSelectionOnly", "DesignAidPropertyEditorVisible"})
+      DesignedCanvas::preferences().Remove(key);
+  }
 
   TreeListItem* row(const char* name) const {
     const auto node = tree->findNodeByName(name);
@@ -85,6 +89,12 @@ TEST_F(WindowTreeTest, ColoursRowsByWhatWindowsAre) {
   EXPECT_EQ(row("Lamp")->getColorProperty(), 0xFF777777);
   EXPECT_EQ(row("Knob")->getColorProperty(), 0xFFBB0000);
   EXPECT_EQ(row("Fader")->getColorProperty(), 0xFF0000BB);
+
+  ui.design().selectWindow(knob);
+  DesignAid& aid = *ui.canvas.getDesignAid();
+  aid.showPropertyEditor();
+  ToolDriver(ui, aid.getPropertyEditor()).type("Layout Key Edit", "Knob");
+  EXPECT_EQ(row("Knob")->getColorProperty(), 0xFF00BB00);
 }
 
 TEST_F(WindowTreeTest, FindsWhatIsTyped) {
