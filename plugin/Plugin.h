@@ -377,9 +377,7 @@ class Plugin : public PluginCore,
   std::atomic<bool> m_insideBlock = false;
   std::atomic<pthread_t> m_blockThread = 0;  ///< the thread of the running block, 0 for none
   std::atomic<pthread_t> m_lastProcessingThread = 0;
-  std::atomic<uint32_t> m_lastBlockStart = 0;  ///< monotonic milliseconds, 0 for never
-  std::atomic<bool> m_hostFlag1 = false;
-  std::atomic<bool> m_hostFlag2 = false;
+  std::atomic<uint32_t> m_lastBlockStart = 0;        ///< monotonic milliseconds, 0 for never
   std::atomic<uint64_t> m_hostValue = kNoHostValue;  ///< told by the host; nothing asks for it yet
   static constexpr uint64_t kNoHostValue = ~uint64_t{0};
 
@@ -393,6 +391,8 @@ class Plugin : public PluginCore,
   uint64_t m_settleContext = 0;
 
   // Of the running block.
+  bool m_hostFlag1 = false;
+  bool m_hostFlag2 = false;
   PluginTransportBlock m_transport;
   bool m_transportValid = false;
   const ExtraBuses* m_extraBuses = nullptr;
