@@ -125,7 +125,7 @@ void Gain::ProcessStage(std::uint32_t frames, float** channels) {
   for (std::uint32_t c = 0; c < channelCount; ++c) {
     const float gain = c == 0 ? to.left : to.right;
     if (gliding > 0) glide(channels[c], frames, c == 0 ? from.left : from.right, gain);
-    IPP::MulC_Float_InPlace(frames - gliding, channels[c] + gliding, gain);
+    if (gain != 1) IPP::MulC_Float_InPlace(frames - gliding, channels[c] + gliding, gain);
   }
 }
 
