@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr std::size_t kRate = 44100;
 constexpr double kLevel = 0.05;
 constexpr double kSilence = -240;
 
@@ -23,7 +22,10 @@ struct Step {
 constexpr const char* kSecondsLater = "seconds later";
 
 struct Knobs {
-  EngineUnderTest test{kRate};
+  explicit Knobs(std::size_t sampleRate) : rate(sampleRate), test(static_cast<float>(sampleRate)) {}
+
+  const std::size_t rate;
+  EngineUnderTest test;
   std::uint64_t frame = 0;
 
   void Turn(const Step& step) {
@@ -35,15 +37,25 @@ struct Knobs {
     ADD_FAILURE() << "no parameter " << step.name;
   }
 
-  /// The left channel of the output. The tone comes from the left alone; with 0 Hz there is none.
-  Samples Play(double hertz, double seconds) {
-    std::vector<Samples> audio(2, Samples(static_cast<std::size_t>(seconds * kRate)));
-    for (float& sample : audio[0]) {
-      const double turns = hertz * static_cast<double>(frame++) / kRate;
+  /// The output of one side, from which alone the tone comes; with 0 Hz there is none.
+  Samples Play(std::size_t side, double hertz, double seconds) {
+    std::vector<Samples> audio(2, Samples(static_cast<std::size_t>(seconds * static_cast<double>(rate))));
+    for (float& sample : audio[side]) {
+      const double turns = hertz * static_cast<double>(frame++) / static_cast<double>(rate);
       sample = static_cast<float>(kLevel * std::sin(2 * std::numbers::pi * turns));
     }
     test.Render(audio, 512);
-    return audio[0];
+    return audio[side];
+  }
+
+  void Follow(const std::vector<Step>& steps, std::size_t side, double hertz) {
+    for (const Step& step : steps) {
+      if (step.name == kSecondsLater) {
+        Play(side, hertz, std::stod(step.value));
+      } else {
+        Turn(step);
+      }
+    }
   }
 
  private:
@@ -62,8 +74,14 @@ struct Knobs {
   }
 };
 
-std::string describe(double hertz, const std::vector<Step>& steps) {
-  std::string text = std::to_string(static_cast<int>(hertz)) + " Hz";
+/// The record sounds alike on both sides and at every sample rate.
+constexpr struct {
+  std::size_t side;
+  std::size_t rate;
+} kPlaces[] = {{0, 44100}, {1, 96000}};
+
+std::string describe(std::size_t side, double hertz, const std::vector<Step>& steps) {
+  std::string text = (side == 0 ? "left, " : "right, ") + std::to_string(static_cast<int>(hertz)) + " Hz";
   for (const Step& step : steps) text += std::string(", ") + step.name + " " + step.value;
   return text;
 }
@@ -104,21 +122,20 @@ TEST(Knobs, ChangeATone) {
        -0.8,
        -30.2},
   };
-  for (const auto& c : cases) {
-    Knobs knobs;
-    for (const Step& step : c.steps) {
-      if (step.name == kSecondsLater) {
-        knobs.Play(c.hertz, std::stod(step.value));
-      } else {
-        knobs.Turn(step);
-      }
+  for (const auto& [side, rate] : kPlaces) {
+    for (const auto& c : cases) {
+      Knobs knobs(rate);
+      knobs.Follow(c.steps, side, c.hertz);
+      const Samples output = knobs.Play(side, c.hertz, 2.1);
+      const double heard = c.hertz * (1 + c.pitchPercent / 100);
+      const std::size_t frame = 2 * rate;
+      const std::size_t reach = rate / 43;
+      const auto sampleRate = static_cast<double>(rate);
+      const double level =
+          std::abs(partial(output, frame - reach, frame + reach, sampleRate, heard)) / kLevel;
+      EXPECT_NEAR(decibels(level), c.decibels, 0.5) << describe(side, c.hertz, c.steps);
+      EXPECT_NEAR(pitch(output, frame, sampleRate, heard), heard, 3) << describe(side, c.hertz, c.steps);
     }
-    const Samples output = knobs.Play(c.hertz, 2.1);
-    const double heard = c.hertz * (1 + c.pitchPercent / 100);
-    const std::size_t frame = 2 * kRate;
-    const double level = std::abs(partial(output, frame - 1024, frame + 1024, kRate, heard)) / kLevel;
-    EXPECT_NEAR(decibels(level), c.decibels, 0.5) << describe(c.hertz, c.steps);
-    EXPECT_NEAR(pitch(output, frame, kRate, heard), heard, 3) << describe(c.hertz, c.steps);
   }
 }
 
@@ -132,6 +149,8 @@ TEST(Knobs, AddNoises) {
       {{{"Mechanical Noise", "0"}}, -41},
       {{{"Mechanical Noise", "0"}, {"Output Gain", "-12"}}, -53},
       {{{"Mechanical Noise", "0"}, {"Input Gain", "-12"}}, -41},
+      {{{"Mechanical Noise", "0"}, {"Wear", "100"}}, -41},
+      {{{"Mechanical Noise", "0"}, {"Spin Down", "on"}, {kSecondsLater, "4.5"}}, kSilence},
       {{{"Electrical Noise", "0"}}, -45},
       {{{"Electrical Noise", "0"}, {"Year", "1930"}}, -62},
       {{{"Dust Amount", "100"}, {"Scratch Gain", "0"}}, kSilence},
@@ -139,15 +158,17 @@ TEST(Knobs, AddNoises) {
       {{{"Scratch Amount", "100"}, {"Dust Gain", "0"}}, kSilence},
       {{{"Scratch Amount", "100"}, {"Scratch Gain", "0"}}, -35},
   };
-  for (const auto& c : cases) {
-    std::srand(3);
-    Knobs knobs;
-    for (const Step& step : c.steps) knobs.Turn(step);
-    const Samples output = knobs.Play(0, 3);
-    double power = 0;
-    for (std::size_t i = kRate / 2; i < output.size(); ++i) power += output[i] * output[i];
-    EXPECT_NEAR(decibels(std::sqrt(power / (output.size() - kRate / 2))), c.decibels, 1)
-        << describe(0, c.steps);
+  for (const auto& [side, rate] : kPlaces) {
+    for (const auto& c : cases) {
+      std::srand(3);
+      Knobs knobs(rate);
+      knobs.Follow(c.steps, side, 0);
+      const Samples output = knobs.Play(side, 0, 3);
+      double power = 0;
+      for (std::size_t i = rate / 2; i < output.size(); ++i) power += output[i] * output[i];
+      EXPECT_NEAR(decibels(std::sqrt(power / static_cast<double>(output.size() - rate / 2))), c.decibels, 1)
+          << describe(side, 0, c.steps);
+    }
   }
 }
 

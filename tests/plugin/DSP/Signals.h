@@ -30,10 +30,10 @@ inline std::complex<double> partial(const Samples& samples, std::size_t from, st
 
 /// The frequency of a tone near `expected` around a frame, from the phases of two neighbouring windows.
 inline double pitch(const Samples& samples, std::size_t frame, double sampleRate, double expected) {
-  constexpr std::size_t kWindow = 1024, kStep = 64;
-  const auto first = partial(samples, frame - kWindow / 2, frame + kWindow / 2, sampleRate, expected);
-  const auto second =
-      partial(samples, frame - kWindow / 2 + kStep, frame + kWindow / 2 + kStep, sampleRate, expected);
+  constexpr std::size_t kStep = 64;
+  const auto reach = static_cast<std::size_t>(sampleRate * 512 / 44100);
+  const auto first = partial(samples, frame - reach, frame + reach, sampleRate, expected);
+  const auto second = partial(samples, frame - reach + kStep, frame + reach + kStep, sampleRate, expected);
   return expected + std::arg(second / first) * sampleRate / (2 * std::numbers::pi * kStep);
 }
 
