@@ -90,25 +90,28 @@ TEST(Controls, GoRoundWithTabAndFollowTheKeys) {
     const char* control;
     unsigned key;
     const char* heard;
+    unsigned nextKey;
+    const char* heardNext;
+    unsigned nextFlags = 0;
   };
   using namespace UI;
   const Stop stops[] = {
-      {"Mechanical Noise Slider", kKeyUp, "begin -29 end"},
-      {"Wear Slider", kKeyPageUp, "begin 100 end"},
-      {"Electrical Noise Slider", kKeyHome, "begin 20 end"},
-      {"Dust Slider", kKeyPageUp, "begin -20 end"},
-      {"Dust Amount Knob", kKeyUp, "begin 10 end"},
-      {"Scratch Slider", kKeyHome, "begin 40 end"},
-      {"Scratch Amount Knob", kKeyPageUp, "begin 30 end"},
-      {"Warp Depth Slider", kKeyRight, "begin 10 end"},
-      {"SpinDown Button", kKeyEnter, "begin 1 end"},
-      {"Input Gain Slider", kKeyEnd, "begin -30 end"},
-      {"Output Gain Slider", kKeyDown, "begin -1 end"},
-      {"Stereo Switch", kKeyUp, "begin 1 end"},
-      {"Bypass Switch", kKeyUp, "begin 1 end"},
-      {"Warp Display", kKeyUp, "begin 1 end"},
-      {"Year Knob", kKeyEnd, "begin 0 end"},
-      {"RPM Knob", kKeyHome, "begin 2 end"},
+      {"Mechanical Noise Slider", kKeyUp, "begin -29 end", kKeyDown, "begin -30 end"},
+      {"Wear Slider", kKeyPageUp, "begin 100 end", kKeyPageDown, "begin 0 end"},
+      {"Electrical Noise Slider", kKeyHome, "begin 20 end", kKeyEnd, "begin -30 end"},
+      {"Dust Slider", kKeyPageUp, "begin -20 end", kKeyPageDown, "begin -30 end"},
+      {"Dust Amount Knob", kKeyUp, "begin 10 end", kKeyUp, "begin 40 end", kShiftFlag},
+      {"Scratch Slider", kKeyHome, "begin 40 end", kKeyEnd, "begin -60 end"},
+      {"Scratch Amount Knob", kKeyPageUp, "begin 30 end", kKeyLeft, "begin 20 end"},
+      {"Warp Depth Slider", kKeyRight, "begin 10 end", kKeyLeft, "begin 0 end"},
+      {"SpinDown Button", kKeyEnter, "begin 1 end", kKeyEnter, "begin 0 end"},
+      {"Input Gain Slider", kKeyEnd, "begin -30 end", kKeyHome, "begin 20 end"},
+      {"Output Gain Slider", kKeyDown, "begin -1 end", kKeyUp, "begin 0 end"},
+      {"Stereo Switch", kKeyUp, "begin 1 end", kKeyDown, "begin 0 end"},
+      {"Bypass Switch", kKeyUp, "begin 1 end", kKeyDown, "begin 0 end"},
+      {"Warp Display", kKeyUp, "begin 1 end", kKeyHome, "begin 3 end"},
+      {"Year Knob", kKeyEnd, "begin 0 end", kKeyRight, "begin 1 end"},
+      {"RPM Knob", kKeyHome, "begin 2 end", kKeyPageDown, "begin 0 end"},
   };
   TestClock clock;
   TestEditor editor;
@@ -120,6 +123,8 @@ TEST(Controls, GoRoundWithTabAndFollowTheKeys) {
     heard(editor.instance);
     editor.key(stop.key);
     EXPECT_EQ(heard(editor.instance), stop.heard);
+    editor.key(stop.nextKey, stop.nextFlags);
+    EXPECT_EQ(heard(editor.instance), stop.heardNext);
   }
   editor.key(kKeyTab);
   EXPECT_EQ(editor.frame().getFocus(), editor.find(stops[0].control));
@@ -204,6 +209,34 @@ TEST(Controls, TurnByDraggingAndByTheWheel) {
   for (const Turn& turn : turns) {
     editor.wheel(turn.place, turn.notches, turn.flags);
     EXPECT_EQ(heard(editor.instance), turn.heard);
+  }
+}
+
+/// Who compares two settings goes to and fro between the one that a drag began with and its end.
+TEST(Controls, ExchangeTheirValuesWithShift) {
+  struct Drag {
+    const char* parameter;
+    UI::Point start, end;
+    float valueAtStart, valueAtEnd;
+  };
+  const Drag drags[] = {{"Wear", fader(kWear, 49), fader(kWear, 98), 50, 100},
+                        {"Scratch Amount", {358, 178}, {358, 208}, 100, 70},
+                        {"Year", {65, 91}, {65, 71}, 0, 2}};
+  TestClock clock;
+  TestEditor editor;
+  ASSERT_TRUE(editor.open());
+  for (const Drag& drag : drags) {
+    SCOPED_TRACE(drag.parameter);
+    editor.press(drag.start);
+    EXPECT_EQ(editor.get(drag.parameter), drag.valueAtStart);
+    editor.drag(drag.end);
+    editor.release(drag.end);
+    editor.desktop.modifiers = UI::kShiftFlag;
+    for (const float value : {drag.valueAtStart, drag.valueAtEnd}) {
+      editor.click(drag.start);
+      EXPECT_EQ(editor.get(drag.parameter), value);
+    }
+    editor.desktop.modifiers = 0;
   }
 }
 
@@ -302,6 +335,12 @@ TEST(Controls, ShowTheirValuesInATip) {
   editor.wheel(kScratchAmount, 4);
   EXPECT_EQ(tip.getText(), "4 Scratches");
   EXPECT_EQ(tip.getRect().left, 343 + 33);
+  const auto picture = editor.picture();
+  const UI::Rect place = tip.getFrameRect();
+  EXPECT_EQ(picture->getPixels()[(place.top + 1) * picture->getStride() + place.left + 1], 0xFFFFFFFF)
+      << "the tip lies on top";
+  editor.advance(900);
+  editor.wheel(kScratchAmount, 1);
   editor.advance(900);
   EXPECT_TRUE(tip.isVisible());
   editor.advance(200);
