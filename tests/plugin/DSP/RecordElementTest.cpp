@@ -104,6 +104,7 @@ TEST_F(RecordElement, ReportsTheDelayThatItHas) {
   element.SetBypassCrossfadeEnabled(true);
   EXPECT_EQ(element.GetSystemDelay(kProcessingThread), 336u);
   set(element, Tarvo::kEnableWarp, false);
+  EXPECT_EQ(m_host.delayNotices, notices + 2);
   EXPECT_EQ(element.GetSystemDelay(kProcessingThread), 0u);
 }
 

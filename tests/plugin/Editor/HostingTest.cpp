@@ -254,6 +254,9 @@ TEST(Hosting, InputComesThroughTheEntryPointToo) {
   }
   EXPECT_EQ(editor.get("Mechanical Noise"),
             editor.parameters()[editor.parameter("Mechanical Noise")].maximum);
+  key.keyCode = ' ';
+  editor.instance.call(kPluginEditorKeyEvent, 1, &key);
+  EXPECT_EQ(key.handled, 0u) << "the space bar starts the host's playback";
 }
 
 /// Where sound is processed offline, no turntable can be stopped by hand.

@@ -105,9 +105,10 @@ TEST(Meters, ShowTheirOwnInstance) {
 TEST(Meters, ShowEachChannelBeforeAndAfterTheRecord) {
   TestClock clock;
   TestEditor editor;
+  editor.set("Input Gain", -10);
   editor.set("Output Gain", -10);
   ASSERT_TRUE(editor.open());
-  playChannels(editor, {1.0f, 0.316f});
+  playChannels(editor, {3.16f, 1.0f});
   EXPECT_EQ(litCells(editor, kInput, 0), 9);
   EXPECT_EQ(litCells(editor, kInput, 1), 5);
   EXPECT_EQ(litCells(editor, kOutput, 0), 5);
@@ -116,7 +117,7 @@ TEST(Meters, ShowEachChannelBeforeAndAfterTheRecord) {
   constexpr uint32_t kMono = 0;
   editor.instance.configure(44100, kMono);
   TestInstance::pump(0.05);
-  playChannels(editor, {1.0f});
+  playChannels(editor, {3.16f});
   expectCells(editor, 9, 5);
 }
 
