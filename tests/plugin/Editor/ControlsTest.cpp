@@ -352,29 +352,34 @@ TEST(Controls, ShowTheirValuesInATip) {
   EXPECT_FALSE(tip.isVisible());
 }
 
-/// An open editor looks like one that is opened later.
+/// An open editor looks like one that is opened later, whether the host automates while it plays or not.
 TEST(Controls, FollowTheHost) {
-  TestClock clock;
-  TestEditor editor;
-  ASSERT_TRUE(editor.open());
-  auto before = editor.picture();
-  const auto infos = editor.parameters();
-  for (uint32_t index = 0; index < infos.size(); ++index) {
-    SCOPED_TRACE(infos[index].name);
-    const bool up = infos[index].defaultValue != infos[index].maximum;
-    editor.instance.set(1, index, up ? infos[index].maximum : infos[index].minimum);
-    TestInstance::pump(0.01);
-    editor.hostWindow->onTimer();
-    const auto after = editor.picture();
-    const std::string name = infos[index].name;
-    const bool isShown = name != "Tarvo: Warp Enable" && name != "Tarvo: Restart Mode";
-    EXPECT_EQ(!TestEditor::difference(*before, *after).isEmpty(), isShown);
-    EXPECT_EQ(heard(editor.instance), "") << "the host knows";
-    before = after;
+  for (const uint32_t side : {kPluginThreadProcessing, kPluginThreadUI}) {
+    TestClock clock;
+    TestEditor editor;
+    ASSERT_TRUE(editor.open());
+    editor.instance.call(kPluginActivate, 1);
+    auto before = editor.picture();
+    const auto infos = editor.parameters();
+    for (uint32_t index = 0; index < infos.size(); ++index) {
+      SCOPED_TRACE(infos[index].name);
+      const bool up = infos[index].defaultValue != infos[index].maximum;
+      const float value = up ? infos[index].maximum : infos[index].minimum;
+      editor.instance.set(side, index, value);
+      for (int turn = 0; turn < 200 && editor.instance.get(1, index) != value; ++turn)
+        TestInstance::pump(0.01);
+      editor.hostWindow->onTimer();
+      const auto after = editor.picture();
+      const std::string name = infos[index].name;
+      const bool isShown = name != "Tarvo: Warp Enable" && name != "Tarvo: Restart Mode";
+      EXPECT_EQ(!TestEditor::difference(*before, *after).isEmpty(), isShown);
+      EXPECT_EQ(heard(editor.instance), "") << "the host knows";
+      before = after;
+    }
+    editor.close();
+    ASSERT_TRUE(editor.open());
+    EXPECT_TRUE(TestEditor::difference(*before, *editor.picture()).isEmpty());
   }
-  editor.close();
-  ASSERT_TRUE(editor.open());
-  EXPECT_TRUE(TestEditor::difference(*before, *editor.picture()).isEmpty());
 }
 
 TEST(Controls, TakeTheNearestDetent) {
