@@ -95,6 +95,27 @@ TEST_F(MenuTest, AnswersWhatTheUserDoes) {
   EXPECT_THAT(delegate.take(), IsEmpty());
 }
 
+TEST_F(MenuTest, MarksWhatIsCheckedAndPalesWhatIsDisabled) {
+  desktop.then([&] {
+    const auto picture = desktop.pictureOf(desktop.windowsOnScreen().front());
+    const auto darkest = [&](int row, int left, int right) {
+      uint32_t blue = 0xFF;
+      for (int y = row; y < row + 22; ++y) {
+        for (int x = left; x < right; ++x)
+          blue = std::min(blue, picture.pixels[size_t(y) * size_t(picture.width) + size_t(x)] & 0xFF);
+      }
+      return blue;
+    };
+    constexpr int kCopy = 5, kPaste = 27, kMore = 58, kChecked = 80;
+    for (const int row : {kCopy, kPaste, kMore, kChecked}) {
+      EXPECT_EQ(darkest(row, 5, 21) < 0x80, row == kChecked) << row;
+      EXPECT_EQ(darkest(row, 22, 60) > 0x60, row == kPaste) << row;
+    }
+    desktop.press(kKeyEscape);
+  });
+  run();
+}
+
 /// Some hosts close the editor for it.
 TEST_F(MenuTest, KeepsAHeldEscapeFromTheHost) {
   desktop.click(110, 110);
@@ -141,9 +162,11 @@ TEST_F(MenuTest, StaysOnTheScreenAndScrolls) {
   desktop.then([&] {
     const auto menuWindow = desktop.windowsOnScreen().front();
     EXPECT_EQ(desktop.pictureOf(menuWindow).height, 900);
+    desktop.moveMouse(320, 450);
+    desktop.wheel(3);
     desktop.click(320, 900 - 5 - 11 - 22);
   });
-  EXPECT_EQ(run(), 99u);
+  EXPECT_EQ(run(), 96u);
 }
 
 TEST_F(MenuTest, IsNotShownWhereNobodyCanChoose) {

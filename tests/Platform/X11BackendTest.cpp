@@ -48,6 +48,7 @@ enum KeyCode {
   kKeyCodeQuote = 48,
   kKeyCodeShift = 50,
   kKeyCodeControl = 37,
+  kKeyCodeAlt = 64,
   kKeyCodeEscape = 9,
   kKeyCodeReturn = 36,
 };
@@ -236,8 +237,12 @@ TEST_F(X11, TypesWithDeadKeysAndRepeats) {
   server.keyDown(kKeyCodeControl);
   server.key(kKeyCodeE);
   server.keyUp(kKeyCodeControl);
-  EXPECT_THAT(hear(), ElementsAre("key e \"é\"", "key up e", "key E+shift \"E\"", "key up E+shift",
-                                  "key e+command", "key up e+command"));
+  server.keyDown(kKeyCodeAlt);
+  server.key(kKeyCodeE);
+  server.keyUp(kKeyCodeAlt);
+  EXPECT_THAT(hear(),
+              ElementsAre("key e \"é\"", "key up e", "key E+shift \"E\"", "key up E+shift", "key e+command",
+                          "key up e+command", "key e+option \"e\"", "key up e+option"));
 
   server.keyDown(kKeyCodeA);
   ASSERT_TRUE(X11Server::until([&] { return delegate.log.size() >= 4; }));

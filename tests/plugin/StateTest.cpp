@@ -53,7 +53,8 @@ checked_value<bool> compare(TestInstance& instance, std::vector<uint8_t> chunk, 
 
 TEST(State, SurvivesTheWayThroughTheHost) {
   TestInstance instance;
-  for (uint32_t i = 0; i < 18; ++i) instance.set(i % 2, i, i == 17 ? 0.0f : 1.0f);
+  // Each differs from its default.
+  for (uint32_t i = 0; i < 18; ++i) instance.set(i % 2, i, instance.get(1, i) == 1 ? 0.0f : 1.0f);
   const std::vector<uint8_t> chunk = instance.save();
   TestInstance other;
   EXPECT_EQ(compare(other, chunk), false);

@@ -186,8 +186,16 @@ TEST(MessageBox, AnswersWhetherTheUserAgrees) {
     EXPECT_EQ(test.ask("Caption", "Sure?", test.secondIsDefault, 3), test.answer);
   }
 
-  const NativeDesktop nobody({.screens = {}, .hasUser = false});
   bool cancelled = true;
+  for (const char32_t key : {Platform::kKeyReturn, Platform::kKeyEscape}) {
+    NativeDesktop desktop;
+    desktop.desktop.press(key);
+    EXPECT_EQ(UI::Native::askYesNoCancel(cancelled, "Caption", "Save?", false, 3),
+              key == Platform::kKeyReturn);
+    EXPECT_EQ(cancelled, key == Platform::kKeyEscape);
+  }
+
+  const NativeDesktop nobody({.screens = {}, .hasUser = false});
   EXPECT_FALSE(UI::Native::askQuestion("", "Sure?", false, 3));
   EXPECT_FALSE(UI::Native::askYesNoCancel(cancelled, "", "Sure?", false, 3));
   EXPECT_TRUE(cancelled);
