@@ -173,6 +173,24 @@ TEST_F(X11, LeavesTheHostItsKeys) {
   EXPECT_THAT(hear(), ElementsAre("key a \"a\"", "key up a", "key #32 \" \"", "key up #32"));
   EXPECT_THAT(host->takeKeys(), ElementsAre(kKeyCodeSpace, -kKeyCodeSpace));
 
+  // Some hosts send on what they hear, while the key is still down.
+  const uint32_t repeatsNothing = XCB_AUTO_REPEAT_MODE_OFF;
+  xcb_change_keyboard_control(server.connection(), XCB_KB_AUTO_REPEAT_MODE, &repeatsNothing);
+  server.keyDown(kKeyCodeA);
+  xcb_key_press_event_t sent{};
+  sent.response_type = XCB_KEY_PRESS;
+  sent.detail = kKeyCodeA;
+  sent.event = xcb_window_t(view->nativeId());
+  sent.root = server.root();
+  sent.same_screen = true;
+  xcb_send_event(server.connection(), false, sent.event, XCB_EVENT_MASK_KEY_PRESS,
+                 reinterpret_cast<const char*>(&sent));
+  server.sync();
+  ASSERT_TRUE(X11Server::until([&] { return delegate.log.size() >= 2; }));
+  EXPECT_EQ(delegate.log[1], "key a \"a\"") << "no repetition";
+  server.keyUp(kKeyCodeA);
+  hear();
+
   // The host gets the keyboard back.
   view.reset();
   server.sync();
