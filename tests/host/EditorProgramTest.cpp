@@ -175,6 +175,30 @@ TEST(EditorProgram, DemonstratesAnOldRecord) {
   EXPECT_GT(difference, 0.25 * sound);
 }
 
+/// A record takes four seconds to stop. What was set while it played is saved as well.
+TEST(EditorProgram, RendersAtTheSampleRateOfTheFile) {
+  constexpr unsigned kRate = 96000;
+  const TemporaryFolder folder;
+  const std::vector<float> tone = [] {
+    std::vector<float> samples(3 * kRate);
+    for (size_t i = 0; i < samples.size(); ++i) samples[i] = i / 100 % 2 == 0 ? 0.5f : -0.5f;
+    return samples;
+  }();
+  AudioWriter song(folder / "song.wav", SF_FORMAT_WAV | SF_FORMAT_FLOAT, kRate, 1);
+  song.write(tone.data(), 3 * kRate);
+  song.finish();
+  const Result result =
+      run(folder / "song.wav" + " " + folder / "slow.wav" +
+          " --set 'Spin Down=on' --set 'Year=1980@2.9' --save-state " + folder / "settings");
+  ASSERT_EQ(result.status, 0) << result.text;
+
+  std::vector<float> slow(3 * kRate);
+  AudioReader(folder / "slow.wav").read(slow.data(), 3 * kRate);
+  EXPECT_GT(*std::max_element(slow.end() - kRate / 10, slow.end()), 0.1f);
+  const std::string saved = run("--list --load-state " + folder / "settings").text;
+  EXPECT_NE(saved.find("Tarvo: Year              1980 "), std::string::npos) << saved;
+}
+
 /// Otherwise the rendered file is silent, or the original, and nobody knows why.
 TEST(EditorProgram, TellsOfSwitchesThatWereLeftOn) {
   const TemporaryFolder folder;

@@ -159,6 +159,17 @@ TEST_F(RecordElement, MixesToMonoAndServesEveryLayout) {
   }
 }
 
+TEST_F(RecordElement, TurnsWithNoiseFromBothSides) {
+  const auto output = play(ChannelConfig::Stereo, Samples(20000), 777,
+                           [](Tarvo& element) { set(element, Tarvo::kMechanicalNoiseGain, 10.0f); });
+  double left = 0, difference = 0;
+  for (std::size_t i = 0; i < output[0].size(); ++i) {
+    left += std::pow(output[0][i], 2);
+    difference += std::pow(output[0][i] - output[1][i], 2);
+  }
+  EXPECT_GT(difference, 0.1 * left);
+}
+
 /// A faster record has shorter revolutions, in which some places no longer exist.
 TEST_F(RecordElement, KeepsItsScratchesAtAnotherSpeed) {
   for (int record = 0; record < 10; ++record) {

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <functional>
 #include <numbers>
+#include <thread>
 
 #include "TestEditor.h"
 
@@ -78,6 +79,11 @@ TEST(Meters, FollowTheSound) {
   TestInstance::pump(0.05);
   play(editor, 1.0f, 96000);
   expectCells(editor, 9, 9);
+  // Some hosts change it on a thread of their own.
+  std::thread([&] { editor.instance.configure(48000); }).join();
+  TestInstance::pump(0.2);
+  play(editor, 0.316f, 48000);
+  expectCells(editor, 5, 5);
 
   // The host stops.
   TestClock::advance(3000);

@@ -64,6 +64,33 @@ TEST(NativeEditor, ShowsTheFaceplateAndRests) {
   EXPECT_EQ(editor.desktop.takeDrawnPixels(), 0u);
 }
 
+/// All the way from the desktop to the parameter.
+TEST(NativeEditor, ObeysMouseAndModifierKeys) {
+  HostedEditor editor;
+  ASSERT_EQ(editor.open(), kPluginDone);
+  Platform::HeadlessBackend& user = editor.desktop;
+  const struct {
+    const char* deed;
+    unsigned modifiers;
+    std::function<void()> act;
+    float wear;
+  } steps[] = {
+      {"a click in the middle of the fader's way", 0, [&] { user.click(201, 274); }, 50},
+      {"Alt takes it back", Platform::kOption, [&] { user.click(201, 274); }, 0},
+      {"Shift exchanges the two, wherever", Platform::kShift, [&] { user.click(201, 310); }, 50},
+      {"the wheel", 0, [&] { user.wheel(-1); }, 49},
+      {"a double click", 0, [&] { user.click(201, 274), user.click(201, 274); }, 0},
+  };
+  for (const auto& [deed, modifiers, act, wear] : steps) {
+    user.pause(1000);
+    user.setModifiers(modifiers);
+    act();
+    user.settle();
+    constexpr uint32_t kWear = 3;
+    EXPECT_EQ(editor.instance.get(1, kWear), wear) << deed;
+  }
+}
+
 TEST(NativeEditor, OpensAgainAfterTheHostHasDestroyedItsWindow) {
   HostedEditor editor;
   ASSERT_EQ(editor.open(), kPluginDone);
