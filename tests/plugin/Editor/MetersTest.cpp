@@ -81,7 +81,8 @@ TEST(Meters, FollowTheSound) {
   expectCells(editor, 9, 9);
   // Some hosts change it on a thread of their own.
   std::thread([&] { editor.instance.configure(48000); }).join();
-  TestInstance::pump(0.2);
+  for (int turn = 0; turn < 200 && editor.instance.plugin().isEditorRecreationPending(); ++turn)
+    TestInstance::pump(0.01);
   play(editor, 0.316f, 48000);
   expectCells(editor, 5, 5);
 
