@@ -76,8 +76,6 @@ void loadState(BundleClient& plugin, const std::string& path) {
 }
 
 void saveState(BundleClient& plugin, const std::string& path) {
-  // Changes made during playback reach the saved values on the plug-in's next turn of its timer.
-  plugin.runMainLoop(0.25);
   const std::vector<char> chunk = plugin.saveState();
   FileReplacement file(path);
   file.write(chunk.data(), chunk.size());
