@@ -200,7 +200,7 @@ TEST(EditorProgram, RendersAtTheSampleRateOfTheFile) {
 }
 
 /// Otherwise the rendered file is silent, or the original, and nobody knows why.
-TEST(EditorProgram, TellsOfSwitchesThatWereLeftOn) {
+TEST(EditorProgram, TellsWhySettingsAreNotHeard) {
   const TemporaryFolder folder;
   const std::vector<float> silence(2000);
   AudioWriter song(folder / "song.wav", SF_FORMAT_WAV | SF_FORMAT_FLOAT, 44100, 2);
@@ -208,11 +208,15 @@ TEST(EditorProgram, TellsOfSwitchesThatWereLeftOn) {
   song.finish();
   ASSERT_EQ(run("--set Bypass=on --set 'Spin Down=on' --save-state " + folder / "sound").status, 0);
 
-  const std::string render =
-      folder / "song.wav" + " " + folder / "old.wav" + " --load-state " + folder / "sound";
+  const std::string files = folder / "song.wav" + " " + folder / "old.wav";
+  const std::string render = files + " --load-state " + folder / "sound";
   const std::string told = run(render).text;
   EXPECT_NE(told.find("Bypass=off"), std::string::npos) << told;
   EXPECT_NE(told.find("Spin Down=off"), std::string::npos) << told;
   const std::string wanted = run(render + " --set bypass=off --set 'Spin Down=on'").text;
   EXPECT_EQ(std::count(wanted.begin(), wanted.end(), '\n'), 1) << wanted;
+
+  const std::string dust = run(files + " --set 'Dust Amount=60' --set 'Scratch Gain=0'").text;
+  EXPECT_NE(dust.find("\"Dust Gain\" is raised too"), std::string::npos) << dust;
+  EXPECT_NE(dust.find("\"Scratch Amount\" is raised too"), std::string::npos) << dust;
 }
