@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <string>
 
@@ -137,6 +138,22 @@ TEST(Knobs, ChangeATone) {
       EXPECT_NEAR(pitch(output, frame, sampleRate, heard), heard, 3) << describe(side, c.hertz, c.steps);
     }
   }
+}
+
+/// A record that has sped up again lags behind by what it still has to play.
+TEST(Knobs, SwitchingTheWarpOnBringsNoOldSoundBack) {
+  Knobs knobs(44100);
+  knobs.Follow({{"Restart Mode", "Speed Up"},
+                {"Spin Down", "on"},
+                {kSecondsLater, "1"},
+                {"Spin Down", "off"},
+                {kSecondsLater, "5"},
+                {"Warp Enable", "off"}},
+               0, 1000);
+  knobs.Play(0, 0, 1);
+  knobs.Turn({"Warp Enable", "on"});
+  const Samples output = knobs.Play(0, 0, 3);
+  EXPECT_LT(*std::max_element(output.begin(), output.end()), 1e-4f);
 }
 
 /// The mean level of what sounds without input.

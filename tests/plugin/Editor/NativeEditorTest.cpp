@@ -34,6 +34,8 @@ class HostedEditor {
     PluginEditorRecord record{};
     record.operation = kPluginEditorOpen;
     record.parentView = reinterpret_cast<void*>(uintptr_t(window));
+    record.x = kLeft;
+    record.y = kTop;
     record.mayActivate = 1;
     return instance.call(kPluginEditor, 1, &record);
   }
@@ -42,6 +44,9 @@ class HostedEditor {
     record.operation = kPluginEditorClose;
     instance.call(kPluginEditor, 1, &record);
   }
+
+  /// Below the host's own buttons.
+  static constexpr int kLeft = 10, kTop = 30;
 
   Platform::HeadlessBackend& desktop;
   TestInstance instance;
@@ -69,17 +74,18 @@ TEST(NativeEditor, ObeysMouseAndModifierKeys) {
   HostedEditor editor;
   ASSERT_EQ(editor.open(), kPluginDone);
   Platform::HeadlessBackend& user = editor.desktop;
+  const auto click = [&](int x, int y) { user.click(editor.kLeft + x, editor.kTop + y); };
   const struct {
     const char* deed;
     unsigned modifiers;
     std::function<void()> act;
     float wear;
   } steps[] = {
-      {"a click in the middle of the fader's way", 0, [&] { user.click(201, 274); }, 50},
-      {"Alt takes it back", Platform::kOption, [&] { user.click(201, 274); }, 0},
-      {"Shift exchanges the two, wherever", Platform::kShift, [&] { user.click(201, 310); }, 50},
+      {"a click in the middle of the fader's way", 0, [&] { click(201, 274); }, 50},
+      {"Alt takes it back", Platform::kOption, [&] { click(201, 274); }, 0},
+      {"Shift exchanges the two, wherever", Platform::kShift, [&] { click(201, 310); }, 50},
       {"the wheel", 0, [&] { user.wheel(-1); }, 49},
-      {"a double click", 0, [&] { user.click(201, 274), user.click(201, 274); }, 0},
+      {"a double click", 0, [&] { click(201, 274), click(201, 274); }, 0},
   };
   for (const auto& [deed, modifiers, act, wear] : steps) {
     user.pause(1000);
