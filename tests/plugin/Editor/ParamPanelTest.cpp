@@ -102,6 +102,9 @@ TEST_F(ParamPanelTest, OnlyWhatIsSavedWithTheProjectCanBeAutomated) {
   EXPECT_EQ(list().getItemCount(), 18u);
   EXPECT_EQ(differences(), "");
 
+  m_editor.desktop.typedText = String("Other");
+  name(last).doubleClicked();
+  EXPECT_EQ(name(last).GetProperty<uint32_t>("Color"), 0xFF40FF40);
   m_editor.desktop.typedText = String("");
   name(last).doubleClicked();
   EXPECT_TRUE(ofRow<UI::Window>(last, "No Automation Text").isVisible());
