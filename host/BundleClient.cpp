@@ -47,6 +47,9 @@ void logCallback(uint32_t operation, uint32_t argument, void* record) {
     case kHostProperty:
       std::fprintf(stderr, "host: property 0x%08X\n", static_cast<PluginPropertyRecord*>(record)->selector);
       break;
+    case kHostUICodeLeft:
+    case kHostUICodeEntered:
+      break;  // with an open editor some sixty a second, which would bury the rest
     default:
       std::fprintf(stderr, "host: operation %u, argument %u\n", operation, argument);
   }
