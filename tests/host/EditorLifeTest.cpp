@@ -181,6 +181,21 @@ TEST(EditorOnX11, HearsKeysAfterAPressOnTheTitleBar) {
   EXPECT_TRUE(X11Server::until([&] { return plugin.value(kWear) > 0; }));
 }
 
+/// Each gives the keyboard to its editor when it becomes the one in use, and hears of that late.
+TEST(EditorOnX11, TwoWindowsDoNotFightForTheKeyboard) {
+  ShownEditor shown;
+  auto& [server, plugin, editor] = shown;
+  BundleClient otherPlugin(TARVO_BUILD_DIR "/Tarvo.bundle", 44100, 2, false);
+  const EditorHost other(otherPlugin);
+  X11Server::settle();
+  for (int time = 0; time < 5; ++time) {
+    server.setFocus(editor.number());
+    server.setFocus(other.number());
+  }
+  X11Server::settle();  // for ever, if they did
+  EXPECT_TRUE(editor.isOpen() && other.isOpen());
+}
+
 /// A mouse that reports a thousand times a second must not make the fader crawl behind it.
 TEST(EditorOnX11, FadersKeepUpWithAFastMouse) {
   constexpr int kX = 201, kLowest = 323;
