@@ -4,9 +4,10 @@
 #include <filesystem>
 #include <string>
 
-/// For the thread sanitizer. Threads that open displays one after another share a buffer of the X library.
+/// For the thread sanitizer. Threads that open displays one after another share a buffer of the X library,
+/// and it doesn't see how a graphics driver orders its own threads.
 extern "C" __attribute__((visibility("default"))) const char* __tsan_default_suppressions() {
-  return "race:XauFileName\n";
+  return "race:XauFileName\nrace:swrast_dri.so\n";
 }
 
 /// Runs the tests in a home of their own, so that no test reads or writes the user's preferences and files.
