@@ -125,6 +125,8 @@ TEST_F(PanelInWindow, TakesTypedText) {
     server.key(kKeyCodeA);
     server.key(kKeyCodeReturn);
   });
+  // The first keys come at once. They would close the field as it opens.
+  X11Server::settle();
   for (int attempt = 0; attempt < 5 && name->getText() == before; ++attempt) {
     click(middleOf(name->getFrameRect()));
     click(middleOf(name->getFrameRect()));
