@@ -27,8 +27,8 @@ std::vector<std::weak_ptr<WindowState>>& knownWindows() {
 /// Those of windows with a title bar, in pixels, as the window manager answered; nothing where it doesn't
 /// tell. Some managers put a handle below those that can be resized.
 std::map<bool, std::optional<Surface::Borders>>& toldBorders() {
-  static std::map<bool, std::optional<Surface::Borders>> borders;
-  return borders;
+  static auto* const borders = new std::map<bool, std::optional<Surface::Borders>>;
+  return *borders;
 }
 
 }  // namespace
