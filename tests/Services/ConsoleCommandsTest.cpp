@@ -277,5 +277,5 @@ TEST(ConsoleDeathTest, WritesNoResourceOutsideTheFolder) {
     return folder.read("new/one/a/good") == "B" && !std::filesystem::exists(folder / "new/evil") &&
            !std::filesystem::exists(folder / "evil");
   };
-  EXPECT_EXIT(_exit(writesOnlyInside() ? 0 : 1), testing::ExitedWithCode(0), "");
+  EXPECT_EXIT(exit(writesOnlyInside() ? 0 : 1), testing::ExitedWithCode(0), "");
 }
