@@ -147,6 +147,8 @@ TEST_F(X11Editor, LeavesTheHostTheKeysThatNobodyWants) {
 TEST_F(X11Editor, TypesAndPastesText) {
   Platform::Pasteboard::general().setText("42");
   String text = "1";
+  click(15, 25);
+  X11Server::settle();
   runLater([&] {
     server.keyDown(kKeyCodeControl);
     server.key(kKeyCodeV);
@@ -154,8 +156,6 @@ TEST_F(X11Editor, TypesAndPastesText) {
     server.key(kKeyCodeA);
     server.key(kKeyCodeReturn);
   });
-  click(15, 25);
-  X11Server::settle();
   EXPECT_TRUE(PlatformSupport::runInlineTextEditor(frame, {100, 75}, text, {}, {}, false, 1));
   EXPECT_STREQ(text.CStr(), "42a");
 }
