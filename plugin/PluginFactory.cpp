@@ -14,9 +14,10 @@
 
 namespace {
 
+/// Never destroyed: hosts may use their instances until the process has ended.
 std::shared_ptr<PluginFactory>& currentFactory() {
-  static std::shared_ptr<PluginFactory> factory = std::make_shared<PluginFactoryImpl>();
-  return factory;
+  static auto* const factory = new std::shared_ptr<PluginFactory>(std::make_shared<PluginFactoryImpl>());
+  return *factory;
 }
 
 }  // namespace
