@@ -53,6 +53,7 @@ TEST_F(LegendTest, StandsAtTheRight) {
   EXPECT_EQ(label(1).left, start + label(0).width() + 8 + 15 + 12);
   EXPECT_EQ(row(label(0).right + 8, 17), "|rrrrrrrrrrrrrrr|");
   legend->setAlignRight(false);
+  legend->layoutItems();
   EXPECT_EQ(label(0).left, 14);
   legend->SetPropertyValue<bool>("Place Text on Left", false);
   EXPECT_EQ(label(0).left, 14 + 15 + 8);

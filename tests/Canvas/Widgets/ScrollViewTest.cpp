@@ -238,6 +238,7 @@ TEST_F(ScrollViewTest, KeepsTheContentInsideItsBorder) {
   EXPECT_EQ(ui.pixel({0, 50}), 0xFF00FF00);
   EXPECT_EQ(ui.pixel({1, 50}), 0xFFFF0000);
   view->setBorderStyle(UI::BorderStyle::kShadowFromTop);
+  view->relayout();
   EXPECT_EQ(window->getRect().left, 2);
   EXPECT_EQ(ui.pixel({2, 50}), 0xFFFF0000);
   EXPECT_NE(ui.pixel({1, 50}), 0xFFFF0000);

@@ -102,11 +102,6 @@ bool Legend::isTextOnLeft() const {
   return GetProperty<bool>(kTextOnLeft).value_or(false);
 }
 
-void Legend::setAlignRight(bool alignRight) {
-  m_alignRight = alignRight;
-  layoutItems();
-}
-
 void Legend::layoutItems() {
   const Font* const font = getCanvas()->getFont();
   const int lineHeight = font ? font->getLineHeight() : 0;
