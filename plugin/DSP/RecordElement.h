@@ -56,7 +56,6 @@ class Tarvo : public ElementDispatcher {
  private:
   void registerParams();
   void notifyLatency();
-  void updateSamplesPerRevolution();
 
   void OnMechanicalNoiseGainChanged(float decibels);
   void OnWearPercentChanged(float percent);

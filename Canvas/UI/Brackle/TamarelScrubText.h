@@ -33,8 +33,6 @@ class TamarelScrubText : public ScrubText {
  private:
   void init();
   void addNumberProperties();
-  void addCaption();
-  void addUnits();
   void addDigitProperties();
   OwnedWindow<Text>& makeText(OwnedWindow<Text>& text, Window* parent, const char* nameSuffix);
   void addTextProperties(const char* text, const char* font, const char* color, OwnedWindow<Text>& target,

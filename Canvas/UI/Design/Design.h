@@ -267,7 +267,6 @@ class Design : public noncopyable {
   void deleteLayoutCreatedWindows();
 
   // Overlay.
-  void drawCursorLines(DrawContext& context) const;
   void drawGuides(DrawContext& context) const;
   void drawSelection(DrawContext& context) const;
   void drawExtensions(DrawContext& context, const Window* window) const;

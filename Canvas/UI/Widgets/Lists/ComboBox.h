@@ -209,7 +209,6 @@ class ComboBox : public Window, public ParamView<unsigned int> {
   Size sizePopup();
   Rect placePopup(const Size& size);
   void showPopupWindow(const Rect& rect);
-  void toggleByPress(const Point& point);
   void editByPress();
   Point mouseInWindow() const;
   Point toPopup(const Point& point) const;
