@@ -1,7 +1,6 @@
 #include "DSP/Meter/SharedDataMux.h"
 
 #include <cstdlib>
-#include <string>
 
 #include "qBBase/Util/DynamicLibrary.h"
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "Platform/Desktop/Pasteboard.h"
 #include "Platform/Text/TextEncoding.h"

@@ -1,7 +1,6 @@
 #include "Platform/Desktop/Screen.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "Platform/Desktop/DesktopState.h"
 

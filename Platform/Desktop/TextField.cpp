@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <memory>
-#include <utility>
 
 #include "Platform/Desktop/AccessibleTextField.h"
 #include "Platform/Desktop/DesktopState.h"

@@ -1,6 +1,5 @@
 /// What the server tells a window, on its way to the window's owner and the event queue.
 
-#include <algorithm>
 #include <utility>
 #include <vector>
 

@@ -1,6 +1,5 @@
 #include "Services/TestAutomation/TestAutomationCore.h"
 
-#include <utility>
 #include <vector>
 
 #include "Canvas/UI/Basics/DiagnosticHooks.h"

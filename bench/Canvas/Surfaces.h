@@ -4,8 +4,6 @@
 #include <cairo.h>
 
 #include <cstdint>
-#include <memory>
-#include <random>
 #include <vector>
 
 #include "Canvas/UI/Basics/Geometry.h"

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <array>
-
 #include "Canvas/UI/Drawing/ImageStrip.h"
 #include "Canvas/UI/Widgets/Containers/ScrollBar.h"
 

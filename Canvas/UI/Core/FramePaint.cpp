@@ -1,5 +1,3 @@
-#include <utility>
-
 #include "Canvas/UI/Basics/DiagnosticHooks.h"
 #include "Canvas/UI/Basics/HotDraw.h"
 #include "Canvas/UI/Core/DesignTools.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <boost/any.hpp>
 #include <cmath>
-#include <functional>
 #include <typeinfo>
 
 #include "Canvas/UI/Core/Frame.h"

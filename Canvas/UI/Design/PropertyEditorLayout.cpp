@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <string>
 
 #include "Canvas/UI/Basics/Colors.h"
 #include "Canvas/UI/Core/Canvas.h"

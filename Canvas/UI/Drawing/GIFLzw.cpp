@@ -1,7 +1,6 @@
 #include "Canvas/UI/Drawing/GIFLzw.h"
 
 #include <algorithm>
-#include <utility>
 
 // Encoder
 

@@ -1,7 +1,6 @@
 #include "Canvas/UI/Fonts/FontDescription.h"
 
 #include <cstring>
-#include <optional>
 
 #include "qBBase/Util/CRC16.h"
 #include "qBBase/Util/Path.h"

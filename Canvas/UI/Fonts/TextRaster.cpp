@@ -1,6 +1,5 @@
 #include "Canvas/UI/Fonts/TextRaster.h"
 
-#include <cmath>
 #include <cstring>
 
 #include <immintrin.h>

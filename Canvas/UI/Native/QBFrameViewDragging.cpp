@@ -1,7 +1,6 @@
 /// Drags into a view and out of it. A window of the Frame is asked first; files that none takes go to the
 /// owner of the host window.
 
-#include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <set>

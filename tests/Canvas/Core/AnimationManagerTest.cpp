@@ -2,8 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include <memory>
-#include <string>
 #include <vector>
 
 #include "tests/Canvas/Core/TestCanvas.h"

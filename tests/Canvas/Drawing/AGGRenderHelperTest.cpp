@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <cmath>
-
 #include "tests/Canvas/Drawing/BlendFormulas.h"
 #include "tests/Support/Pixels.h"
 

@@ -4,7 +4,6 @@
 #include <gtest/gtest.h>
 
 #include <string>
-#include <vector>
 
 #include "Canvas/UI/Drawing/AGGInlineRenderer.h"
 #include "Canvas/UI/Drawing/DIBits.h"

@@ -1,8 +1,6 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
-#include <filesystem>
-#include <fstream>
 
 #include "Canvas/UI/Basics/DiagnosticHooks.h"
 #include "Canvas/UI/Core/Menu.h"

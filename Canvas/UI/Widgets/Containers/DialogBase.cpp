@@ -1,7 +1,5 @@
 #include "Canvas/UI/Widgets/Containers/DialogBase.h"
 
-#include <algorithm>
-
 #include "Canvas/UI/Basics/DiagnosticHooks.h"
 #include "Canvas/UI/Basics/KeyCodes.h"
 #include "Canvas/UI/Core/AnimationManager.h"

@@ -1,7 +1,6 @@
 #include "Canvas/UI/Widgets/Values/Slider.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cmath>
 #include <cstdlib>
 
