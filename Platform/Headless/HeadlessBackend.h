@@ -122,8 +122,6 @@ class HeadlessBackend : public DisplayBackend {
   PixelRect frameOf(uint32_t window) const;
   /// Which windows are shown, the topmost first.
   std::vector<uint32_t> windowsOnScreen() const;
-  /// The cursor of the window under the pointer; null for none.
-  std::shared_ptr<const DesktopCursor> shownCursor() const;
 
   // What the desktop stands on ------------------------------------------------------------------------------
 

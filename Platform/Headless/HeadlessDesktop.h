@@ -55,7 +55,6 @@ struct HeadlessWindow {
   bool passesMouseOn = false;
   int level = 0;
   unsigned style = 0;
-  std::shared_ptr<const DesktopCursor> cursor;
   /// Who had the keyboard before.
   uint32_t focusBefore = 0;
   /// What its program has got from the keyboard.

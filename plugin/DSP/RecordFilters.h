@@ -58,7 +58,6 @@ class RecordFilters {
   /// Forgets the past of the signal, not the settings.
   void Reset();
 
-  std::uint32_t GetWearStep() const { return m_wearStep; }
   static std::uint32_t WearStepFromPercent(float wearPercent);
 
  private:

@@ -81,7 +81,6 @@ class RecordNoise {
   GainSmoother scratchGain;
 
   const std::vector<ScratchEvent>& GetScratchEvents() const { return m_scratches; }
-  bool IsDustScheduled() const { return m_dustScheduled; }
   const std::vector<float>& GetTable(std::uint32_t index) const { return (*m_tables)[index]; }
 
   /// Adds a looped table to all channels: channel c takes `sources[c]`, those beyond the last source take the

@@ -24,7 +24,6 @@ class TarvoFaceplate : public Window {
 
   bool isDetached() const { return m_detached; }
   bool isHanging() const { return m_hanging; }
-  const std::vector<TarvoRivet*>& getRivets() const { return m_rivets; }
 
   void rivetRemoved();
   void reattach();

@@ -16,7 +16,6 @@ class FallingRivet : public Window {
   void start(const Point& point);
   /// A part of the fall, 12 ms long.
   void step();
-  bool isFalling() const { return m_falling; }
 
   /// It has left the editor.
   Signal<> finished;
