@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Canvas/UI/Core/Window.h"
 #include "plugin/Editor/DSPFrame.h"
 
 namespace UI {

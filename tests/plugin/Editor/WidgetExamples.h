@@ -9,6 +9,7 @@
 #include "Canvas/UI/Basics/DiagnosticHooks.h"
 #include "Canvas/UI/Brackle/BrackleWindowTypes.h"
 #include "Canvas/UI/DefaultWidgets.h"
+#include "Canvas/UI/Drawing/DIBits.h"
 #include "Canvas/UI/Properties/PropertySerializer.h"
 #include "plugin/Editor/TarvoPalette.h"
 #include "qBBase/Util/ResourceManager.h"
