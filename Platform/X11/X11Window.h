@@ -81,6 +81,9 @@ class X11Window : public Surface {
   void create(const SurfaceRequest& request);
   void announce(unsigned style);
   void selectEvents(bool withKeys);
+  /// Who is to get the keyboard back from an embedded window that has taken it from `before`; 0 for the
+  /// host's outermost window.
+  xcb_window_t whereFocusReturns(xcb_window_t before) const;
   void giveFocusBack(xcb_timestamp_t time);
   void raisePopups();
   void handleButton(const xcb_button_press_event_t& event, bool isPress);
