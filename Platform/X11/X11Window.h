@@ -27,11 +27,10 @@ class X11Window : public Surface {
   void handle(const X11Event& event);
   /// Many changes of place may have come at once; this tells the last one. May destroy the window.
   void tellPlace();
-  /// A mouse button went down outside of the editor. The host means to use the keyboard itself then, but only
-  /// some window managers give it back.
+  /// It has the keyboard, and a mouse button went down outside of the editor. The host means to use the
+  /// keyboard itself then, but only some window managers give it back.
   void pressedOutside(xcb_timestamp_t time);
   bool isPlaceChanged() const { return m_isPlaceChanged; }
-  bool hasFocus() const { return m_hasFocus; }
   /// The server has removed it, or is gone itself. May destroy the window.
   void forget();
   /// The host's window whose drags come here; 0 for none.

@@ -110,7 +110,6 @@ void X11Window::raisePopups() {
 }
 
 void X11Window::handleButton(const xcb_button_press_event_t& event, bool isPress) {
-  if (isPress) m_display->presses.noteOwn(event.time);
   SurfaceInput input = describe(event, m_id);
   constexpr int kWheelUp = 4, kWheelDown = 5, kWheelLeft = 6, kWheelRight = 7;
   switch (event.detail) {
@@ -137,6 +136,7 @@ void X11Window::handleButton(const xcb_button_press_event_t& event, bool isPress
     default:
       return;
   }
+  if (isPress) m_display->presses.noteOwn(event.time);
   input.kind = isPress ? Kind::MouseDown : Kind::MouseUp;
   EventQueue::main().add(std::move(input));
 }
