@@ -36,6 +36,7 @@ class OpenField : public ViewDelegate {
   OpenField(const TextField& field, DesktopView& owner)
       : m_font(field.font.filePath.empty() ? systemNativeFont(kUsualSize) : field.font),
         m_owner(ViewState::ofSurface(owner.nativeId())),
+        m_hadKeyboard(m_owner->contentOf.expired()),
         m_filter([this](DesktopView& view, const DesktopEvent& event) { return handle(view, event); }) {
     m_editor.setText(field.text);
     m_editor.setAlignment(editorAlignment(field.alignment));
@@ -162,13 +163,15 @@ class OpenField : public ViewDelegate {
   LineEditor m_editor;
   NativeFont m_font;
   std::shared_ptr<ViewState> m_owner;
+  /// True from the start in an editor, which has the keyboard at once or, as when the host is hidden, not at
+  /// all. A window of our own may get it later, when the window manager shows it.
+  bool m_hadKeyboard;
   std::unique_ptr<DesktopView> m_view;
   /// Null without a view.
   std::shared_ptr<AccessibleTextField> m_accessible;
   RunLoop::TimerId m_blinking = 0;
   bool m_showsCaret = true;
   bool m_tookFocus = false;
-  bool m_hadKeyboard = false;
   bool m_isFirstClick = true;
   bool m_isSelecting = false;
   bool m_isDone = false;
