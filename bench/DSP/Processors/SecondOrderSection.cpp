@@ -69,7 +69,6 @@ void StereoBlock_PlainLoop(benchmark::State& bench) {
     refill(channels);
     benchmark::ClobberMemory();
   }
-  benchmark::DoNotOptimize(a0);
   bench.SetItemsProcessed(bench.iterations() * length);
 }
 
