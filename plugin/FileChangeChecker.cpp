@@ -20,26 +20,14 @@ FileChangeChecker::FileChangeChecker(unsigned int intervalMs, std::vector<String
                                           std::shared_ptr<CanvasUICodeToken>());
 }
 
-FileChangeChecker::~FileChangeChecker() {
-  m_timer.reset();
-  if (m_destroyed != nullptr) *m_destroyed = true;
-}
-
 void FileChangeChecker::checkFiles() {
-  struct Check {
-    explicit Check(bool*& checker) : flag(checker) { flag = &destroyed; }
-    ~Check() {
-      if (!destroyed) flag = nullptr;
-    }
-    bool*& flag;
-    bool destroyed = false;
-  } check(m_destroyed);
+  const std::weak_ptr<const void> alive = m_lifetime;
   for (size_t i = 0; i < m_files.size(); ++i) {
     const uint32_t stamp = getFileStamp(m_files[i]);
     if (stamp == std::exchange(m_stamps[i], stamp)) continue;
     const String path = m_files[i];
     fileChanged(path);
-    if (check.destroyed) return;
+    if (alive.expired()) return;
   }
 }
 
