@@ -14,7 +14,8 @@ struct CloseSoundFile {
 };
 using SoundFile = std::unique_ptr<SNDFILE, CloseSoundFile>;
 
-/// Reads any file that libsndfile knows as interleaved frames. Failures are thrown as `UserError`.
+/// Reads any file that libsndfile knows, of up to 24 channels, as interleaved frames. Failures are thrown as
+/// `UserError`.
 class AudioReader {
  public:
   enum Length {
