@@ -142,7 +142,6 @@ struct WindowState : SurfaceClient, std::enable_shared_from_this<WindowState> {
   std::string representedFile;
   bool isEdited = false;
   float alpha = 1;
-  std::weak_ptr<ViewState> owner;
 
   static void add(const std::shared_ptr<WindowState>& state);
   static std::vector<std::shared_ptr<WindowState>> all();
