@@ -136,7 +136,7 @@ void Plugin::reinstantiate() {
   deferred->run();
 }
 
-/// Replaces all elements by new ones, which take over the values of the old ones. Both sections are held.
+/// Replaces all elements by new ones, which take over the old ones' saved values. Both sections are held.
 void Plugin::changeAudioConfiguration(uint32_t channelConfig, float sampleRate) {
   Util::ScopedValue rebuilding(m_rebuilding, true);
   Util::ScopedValue reconfiguring(m_reconfiguring, true);

@@ -12,7 +12,7 @@
 class PluginCore;
 
 /// The token of one plug-in instance: while anybody holds it, the instance's user-interface section is
-/// locked, so that host calls and user-interface code never run at the same time. The host is told when such
+/// locked, so that host calls for that side never run beside user-interface code. The host is told when such
 /// code is entered and left. What that code has to tell the host follows at the next turn of the run loop.
 ///
 /// It may outlive the instance. Retained and released on the main thread only, and owned by shared pointers.

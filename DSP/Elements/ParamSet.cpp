@@ -45,7 +45,7 @@ ParamSerialization readSerialization(const String& text) {
   return number <= ParamSerialization::NotSaved ? number : ParamSerialization::State;
 }
 
-/// Applies a row's serialization and preset category to the parameter, or to the element's extra bytes.
+/// Applies a row's serialization to the parameter, and its preset category to the set's metadata.
 void applyDescription(DSPSetBase& dspSet, TableRow record, bool isParam) {
   const auto element = dspSet.FindElement(record[kElementID]);
   if (!element) return;

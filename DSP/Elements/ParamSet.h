@@ -49,8 +49,8 @@ class ParamSetImpl : public ParamSetBase {
   std::vector<ParamSetEntry> m_entries;
 };
 
-/// Reads a list file in either layout. The one with seven columns also sets where parameters are saved and
-/// their preset categories. A malformed text gives no rows.
+/// Reads a list file in either layout. The one with seven columns also sets where parameters are saved, and
+/// their preset categories in the set's metadata. A malformed text gives no rows.
 std::vector<AutomatableParamRow> ParseAutomatableParamList(DSPSetBase& dspSet,
                                                            std::span<const std::uint8_t> text);
 

@@ -159,7 +159,7 @@ void Level::registerParams(const Options& options) {
   number(kLoudnessTolerance, "Loudness Tolerance", {0, 10}, 0, &m_loudnessTolerance);
 }
 
-/// A level falls with half the time by its name, for powers and amplitudes alike.
+/// `milliseconds` is the time constant of amplitudes. Powers get half of it, and so fall as fast in dB.
 void Level::setRmsTime(float milliseconds) {
   const float time = milliseconds * 0.5f * 0.001f;
   const double decay = std::exp(-1 / (double{time} * GetSampleRate()));

@@ -102,7 +102,8 @@ class Level : public ElementDispatcher {
   bool FillChannelRecords(std::uint32_t streamIndex, std::vector<LevelResult::ChannelRecord>& records,
                           std::uint32_t readerIndex, bool force);
 
-  /// Starts to measure anew. Only a full reset clears maxima, overs and their positions.
+  /// Starts to measure anew. Only a full reset clears maxima, overs and their positions; the extremes of the
+  /// windowed RMS level go with every reset.
   void ResetMeters(bool full);
   /// Clears the holds and maxima of a channel and the loudness maxima of its stream. `requestFull` has the
   /// next block begin with a full reset.

@@ -88,7 +88,7 @@ struct Substitute {
   std::string_view installed[5];
 };
 
-/// Families of other systems and what serves them here: faces of the same widths, or of the same script.
+/// Families of other systems and what serves them here: similar faces, or ones of the same script.
 constexpr Substitute kSubstitutes[] = {
     {"Arial", {"LiberationSans"}},
     {"ArialMT", {"LiberationSans"}},

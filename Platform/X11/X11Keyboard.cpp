@@ -119,7 +119,7 @@ void X11Keyboard::readLayout() {
 
 bool X11Keyboard::handle(const X11Event& event) {
   if (typeOf(event) == XCB_KEYMAP_NOTIFY) {
-    // It follows the news that a window has got the keyboard: what is held came down elsewhere.
+    // Comes when a window has got the keyboard or the pointer: what is held may have come down elsewhere.
     const auto& keys = as<xcb_keymap_notify_event_t>(event).keys;
     for (size_t code = 8; code < kMostKeys; ++code) m_isDown[code] = keys[code / 8 - 1] >> code % 8 & 1;
     return true;

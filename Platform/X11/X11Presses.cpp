@@ -27,7 +27,7 @@ void X11Presses::listen(bool on) {
 }
 
 bool X11Presses::handle(const X11Event& event) {
-  constexpr uint32_t kLastButton = 3;  // the others are notches of the wheel
+  constexpr uint32_t kLastButton = 3;  // the others are the wheel and side buttons
   if (!m_extension || typeOf(event) != XCB_GE_GENERIC) return false;
   const auto& press = as<xcb_input_raw_button_press_event_t>(event);
   if (press.extension != m_extension || press.event_type != XCB_INPUT_RAW_BUTTON_PRESS) return false;

@@ -399,7 +399,7 @@ checked_value<DropoutAlert> readAlert(std::uint32_t index) {
                       last && Util::GetMonotonicMs() - *last < kRepeatedAlertMs};
 }
 
-/// The profiler notes the next dropout from now on. It may have gone while the user was reading.
+/// The profiler alerts again from now on, but not after a repeated alert. It may have gone in the meantime.
 void acknowledge(std::uint32_t index, const DropoutAlert& alert) {
   RegistryLock lock(registry().GetMutex());
   BufferProfiler* const profiler = registry().GetProfiler(index);

@@ -87,7 +87,7 @@ class ParamPanel : public Window {
   unsigned categoryOf(const checked_value<String>& name) const;
   unsigned emptyCategoryIndex() const { return static_cast<unsigned>(m_categories.size()) - 1; }
 
-  // Changes by the user. Rows are counted from 0; those beyond the end are ignored. -----------------------
+  // Changes by the user. Rows are counted from 0. ---------------------------------------------------------
 
   void cycleSerialization(unsigned row, bool forward);
   void editAutomationOrder(unsigned row);

@@ -89,7 +89,7 @@ AccessibleValue textUnlessEmpty(const String& value) {
   return value.IsEmpty() ? AccessibleValue() : AccessibleValue(text(value));
 }
 
-/// A window that the user could operate right now.
+/// A window that screen readers may operate, even if it is hidden.
 bool isOperable(Window* window) {
   return window && window->isEnabledUpTo(nullptr) && window->getFrame()->getInputBlockCount() == 0;
 }

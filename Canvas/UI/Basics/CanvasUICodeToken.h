@@ -19,8 +19,8 @@ class CanvasUICodeToken : public noncopyable {
   CanvasUICodeToken() = default;
   virtual ~CanvasUICodeToken() = default;
 
-  /// The lock that timers take before they retain the token; null when there is none. It lives as long as the
-  /// token, which a timer that waits for the lock keeps alive.
+  /// The lock that timers hold beside the token; null when there is none. It lives as long as the token,
+  /// which a timer that waits for the lock keeps alive.
   virtual Atomic::CriticalSection* getCriticalSection() = 0;
 
   void retain() {

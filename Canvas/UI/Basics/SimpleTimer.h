@@ -19,7 +19,7 @@ namespace UI {
 /// hold nothing that the call may want.
 class SimpleTimer : public noncopyable {
  public:
-  /// What a firing does about the token's critical section. Other values never call the function.
+  /// What a firing does when the token has a critical section. Other values then never call the function.
   static constexpr uint8_t kWaitForSection = 0;
   static constexpr uint8_t kSkipWhenBusy = 1;
 

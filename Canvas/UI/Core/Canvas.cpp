@@ -132,7 +132,6 @@ void Canvas::setFont(unsigned id, std::shared_ptr<Font> font) {
 Font* Canvas::getFallbackFont(const checked_value<unsigned>& index) {
   const unsigned number = *index;
   if (number < std::size(kFallbackFonts) && !m_fallbackBuilt[number]) {
-    // A font that is being made may ask for its own stand-ins.
     m_fallbackBuilt[number] = true;
     FontDescription description{.family = kFallbackFonts[number].family,
                                 .fallbackFamily = kFallbackFonts[number].fallbackFamily,

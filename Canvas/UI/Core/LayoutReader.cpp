@@ -151,7 +151,7 @@ bool isChildElement(const TiXmlElement& element) {
   return element.ValueStr() == "Child" || element.ValueStr() == "NewChild";
 }
 
-/// Finds or creates the window that the element is about; null, with a word to the developer, for neither.
+/// Finds or creates the window that the element is about; null for neither.
 Window* findOrCreate(UI::Frame* frame, Window* parent, const TiXmlElement& element) {
   const String name = nameOf(element);
   if (name.IsEmpty()) return nullptr;

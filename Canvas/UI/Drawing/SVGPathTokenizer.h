@@ -34,7 +34,7 @@ class path_tokenizer {
 
   /// 0 before the first one.
   char last_command() const { return m_lastCommand; }
-  /// 0 behind a command without numbers.
+  /// Means nothing behind a command without numbers.
   double last_number() const { return m_lastNumber; }
 
  private:

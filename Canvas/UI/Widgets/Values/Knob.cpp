@@ -53,7 +53,7 @@ int shareOf(const Window& window, float divisor) {
                   static_cast<int>(static_cast<float>(window.getRect().height()) / divisor));
 }
 
-/// Two of the curves exist for positions from 0 up alone; they look the same shifted.
+/// Two of the curves are computed for positions from 0 up; they look the same shifted.
 bool needsShift(SliderScaleType scale) {
   return scale == SliderScaleType::kRatioLinear || scale == SliderScaleType::kSquareRoot;
 }
