@@ -84,11 +84,9 @@ TEST(PlatformSupport, AnswersNeutrallyWithoutAFactory) {
 }
 
 TEST(PlatformSupport, MakesTheDefaultFactoryOnce) {
-  PlatformSupport::setInstance(std::make_unique<Factory>(liveFactories));
   PlatformSupport::setDefaultFactory([]() -> std::unique_ptr<UI::Native::PlatformSupportFactoryImpl> {
     return std::make_unique<Factory>(liveFactories);
   });
-  // One that was there before stays.
   EXPECT_TRUE(PlatformSupport::isViewInKeyWindow(nullptr));
   EXPECT_EQ(liveFactories, 1);
   EXPECT_EQ(PlatformSupport::sendCustomEvent(nullptr, 0, 7, nullptr), 7);

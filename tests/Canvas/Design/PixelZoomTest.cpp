@@ -110,7 +110,8 @@ TEST_P(PixelZoomTest, MeasuresWhileItIsFrozen) {
   tool->mouse(kMouseWheel, {100, 60}, 0, -120);
   EXPECT_EQ(readout(), corner);
   // Far outside the view the nearest pixel is taken.
-  drag({5 + 29 * 8, 4 + 14 * 8}, {400, 300});
+  drag({5 + 27 * 8, 4 + 12 * 8}, {400, 300});
+  EXPECT_TRUE(isMarked({5 + 27 * 8, 4 + 12 * 8}) && isMarked({5 + 30 * 8 - 1, 4 + 15 * 8 - 1}));
   EXPECT_FALSE(zoom->getFrame()->getCapture());
 
   // A Frame that the mouse enters meanwhile has to wait, and may go.

@@ -44,7 +44,7 @@ TEST(StringWidthCacheTest, FindsWhatTheSameFontMeasured) {
   EXPECT_FALSE(cache->lookup("Gain", font, 2));
   EXPECT_FALSE(cache->lookup("gain", font, 1));
 
-  // What doesn't change a width.
+  // What doesn't count.
   FontDescription same = font;
   same.filePath = "/b.ttf";
   same.fallbackFamily = "Other";

@@ -228,7 +228,7 @@ TEST_F(SliderGroupTest, DisabledOnesCannotBeOperated) {
     ui.desktop.optionKey = false;
     ui.wheel(at(50), 1);
     ui.click({group->label->getFrameRect().left + 1, group->label->getFrameRect().top + 1});
-    if (disabled == group) ui.key(UI::kKeyUp);
+    ui.key(UI::kKeyUp);
     type("3");
     group->performMenuAction(UI::SliderGroup::kPaste);
     group->performMenuAction(UI::SliderGroup::kEdit);

@@ -142,6 +142,7 @@ class HostPools : public DSP::ProcessingMemoryPool, public DSP::ProcessingFFTPoo
   }
   void* AllocateMemory(std::uint32_t bytes) override {
     EXPECT_LE(m_position + bytes, m_block.size());
+    isUsed = true;
     void* memory = m_block.data() + m_position;
     m_position += bytes;
     return memory;
@@ -159,6 +160,8 @@ class HostPools : public DSP::ProcessingMemoryPool, public DSP::ProcessingFFTPoo
 
   std::size_t GetReserved() const { return m_block.size(); }
 
+  bool isUsed = false;
+
  private:
   std::vector<std::uint8_t> m_block;
   std::size_t m_position = 0;
@@ -174,6 +177,8 @@ TEST(Fir, WorksOnTheHostsPools) {
   alone.DesignMinimumPhase(target.data(), 256, expected.data(), 1024, 9);
   hosted.DesignMinimumPhase(target.data(), 256, taps.data(), 1024, 9);
   EXPECT_EQ(taps, expected);
+  EXPECT_TRUE(pools.isUsed);
+  EXPECT_EQ(hosted.GetRealFFT(256), pools.GetFFT(8));
 }
 
 /// What the bands add up to at a frequency, in dB.
