@@ -142,7 +142,7 @@ class HostPools : public DSP::ProcessingMemoryPool, public DSP::ProcessingFFTPoo
   }
   void* AllocateMemory(std::uint32_t bytes) override {
     EXPECT_LE(m_position + bytes, m_block.size());
-    isUsed = true;
+    hasLentMemory = true;
     void* memory = m_block.data() + m_position;
     m_position += bytes;
     return memory;
@@ -160,7 +160,7 @@ class HostPools : public DSP::ProcessingMemoryPool, public DSP::ProcessingFFTPoo
 
   std::size_t GetReserved() const { return m_block.size(); }
 
-  bool isUsed = false;
+  bool hasLentMemory = false;
 
  private:
   std::vector<std::uint8_t> m_block;
@@ -177,7 +177,7 @@ TEST(Fir, WorksOnTheHostsPools) {
   alone.DesignMinimumPhase(target.data(), 256, expected.data(), 1024, 9);
   hosted.DesignMinimumPhase(target.data(), 256, taps.data(), 1024, 9);
   EXPECT_EQ(taps, expected);
-  EXPECT_TRUE(pools.isUsed);
+  EXPECT_TRUE(pools.hasLentMemory);
   EXPECT_EQ(hosted.GetRealFFT(256), pools.GetFFT(8));
 }
 
