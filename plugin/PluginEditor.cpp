@@ -111,7 +111,10 @@ void Plugin::destroyEditor() {
 /// What is still under way must not complete into widgets that are gone.
 void Plugin::cancelTrackedCommands() {
   Atomic::ScopedLock lock(m_commandsLock);
-  for (const auto& [command, element] : m_commands) command->Cancel();
+  for (const auto& [command, element] : m_commands) {
+    command->Cancel();
+    element->CancelCommand(command);
+  }
 }
 
 // ---- Around a rebuild of the engine ----
@@ -119,6 +122,7 @@ void Plugin::cancelTrackedCommands() {
 void Plugin::prepareEditorForRebuild() {
   if (!m_editor) return;
   m_editorRecreationPending = true;
+  cancelTrackedCommands();
   if (!m_keptElements.empty()) return;
   // The widgets refer to the parameters of these elements until the main thread replaces them.
   for (const auto& [name, element] : GetDSPSet().GetElements()) m_keptElements.push_back(element);
