@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "Platform/Descriptor.h"
 #include "host/FileReplacement.h"
 
 struct CloseSoundFile {
@@ -50,12 +51,16 @@ class AudioReader {
 
  private:
   void open();
+  bool openPart(off_t start);
+  bool openNextPart();
   sf_count_t countFrames();
 
   std::string m_path;
   SF_INFO m_info{};
   SoundFile m_file;
-  MPEGDecoder m_decoder;  ///< reads MP3 sound in place of `m_file`
+  MPEGDecoder m_decoder;         ///< reads MP3 sound in place of `m_file`
+  Platform::Descriptor m_bytes;  ///< which the decoder reads
+  off_t m_partStart = 0;         ///< where in them it began
 };
 
 /// Writes a sound file, which appears under its name only when it is complete. The sample format is that of

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <fstream>
+#include <random>
 
 #include "host/UserError.h"
 #include "tests/Support/TemporaryFolder.h"
@@ -46,6 +48,42 @@ TEST(AudioReader, ReadsAgainFromTheStart) {
     std::vector<float> samples(2 * kFrames);
     for (int round = 0; round < 3; ++round) {
       EXPECT_EQ(reader.readSome(samples.data(), 2 * kFrames), kFrames) << name << ", round " << round;
+      reader.rewind();
+    }
+  }
+}
+
+TEST(AudioReader, ReadsJoinedAndDamagedMP3FilesUpToTheirEnd) {
+  const TemporaryFolder folder;
+  const auto encode = [&](unsigned rate, unsigned channels) {
+    std::vector<float> samples(size_t{2} * rate * channels);
+    for (size_t i = 0; i < samples.size(); ++i) samples[i] = std::sin(static_cast<float>(i * i % 9973)) / 2;
+    AudioWriter writer(folder / "song.mp3", SF_FORMAT_WAV | SF_FORMAT_FLOAT, rate, channels);
+    writer.write(samples.data(), 2 * rate);
+    writer.finish();
+    return folder.read("song.mp3");
+  };
+  const std::string song = encode(44100, 2), other = encode(22050, 1);
+  std::string picture(50'000, '\0');
+  std::mt19937 random;
+  for (char& byte : picture) byte = static_cast<char>(random());
+  // Quiet samples of 16 bits, which look like the starts of many frames.
+  std::string quiet;
+  for (int i = 0; i < 200'000; ++i) {
+    const int sample = static_cast<int>(random() % 16) - 8;
+    quiet += {static_cast<char>(sample), static_cast<char>(sample >> 8)};
+  }
+  std::string damaged = song;
+  damaged.replace(song.size() / 2, 4096, 4096, '\0');
+
+  const std::pair<std::string, double> cases[] = {
+      {song + song, 4}, {song + picture + other + picture, 4}, {song + quiet, 2}, {damaged, 1.8}};
+  for (const auto& [bytes, seconds] : cases) {
+    AudioReader reader(folder.write("file.mp3", bytes));
+    EXPECT_NEAR(static_cast<double>(reader.frames()) / 44100, seconds, 0.1);
+    std::vector<float> samples(2 * reader.frames() * reader.channels());
+    for (int round = 0; round < 2; ++round) {
+      EXPECT_EQ(reader.readSome(samples.data(), static_cast<unsigned>(2 * reader.frames())), reader.frames());
       reader.rewind();
     }
   }
