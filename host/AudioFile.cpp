@@ -239,7 +239,7 @@ bool AudioReader::openPart(off_t start) {
          mpg123_format(m_decoder.get(), rate, m_info.channels, encoding) == MPG123_OK;
 }
 
-/// Looks for sound behind the end of this part, but not far: with luck, other data passes for sound.
+/// Looks for sound behind the end of this part, but not far: by chance, other data may pass for it.
 bool AudioReader::openNextPart() {
   constexpr off_t kLongestDamage = 1 << 16;
   // The decoder may have read the header at which it ended.
