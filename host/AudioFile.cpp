@@ -198,6 +198,15 @@ bool isSound(mpg123_handle* decoder) {
   return true;
 }
 
+/// Where the next song's tag begins, if that is near. Only from there does the decoder skip the tag, with its
+/// picture.
+std::optional<off_t> findTag(const Platform::Descriptor& file, off_t start) {
+  std::string bytes(1 << 16, '\0');
+  if (pread(file.get(), bytes.data(), bytes.size(), start) <= 0) return std::nullopt;
+  const size_t tag = bytes.find("ID3");
+  return tag == bytes.npos ? std::nullopt : std::optional(start + static_cast<off_t>(tag));
+}
+
 }  // namespace
 
 AudioReader::AudioReader(const std::string& path, Length length) : m_path(path) {
@@ -239,11 +248,9 @@ bool AudioReader::openPart(off_t start) {
          mpg123_format(m_decoder.get(), rate, m_info.channels, encoding) == MPG123_OK;
 }
 
-/// Looks for sound behind the end of this part, but not far: by chance, other data may pass for it.
-bool AudioReader::openNextPart() {
+/// Looks for sound from `start` on, but not far: by chance, other data may pass for it.
+bool AudioReader::openSound(off_t start) {
   constexpr off_t kLongestDamage = 1 << 16;
-  // The decoder may have read the header at which it ended.
-  off_t start = m_partStart + mpg123_tell_stream(m_decoder.get()) - 4;
   for (const off_t end = start + kLongestDamage; start < end;) {
     const bool isOpen = openPart(start);
     const off_t next = m_partStart + mpg123_tell_stream(m_decoder.get());
@@ -251,7 +258,17 @@ bool AudioReader::openNextPart() {
     if (next <= start) break;
     start = next;
   }
-  return openPart(lseek(m_bytes.get(), 0, SEEK_END));  // finds nothing, now and later
+  return false;
+}
+
+/// A song's tag may hold a picture larger than what is searched, so the search is repeated behind it.
+bool AudioReader::openNextPart() {
+  // The decoder may have read the header at which it ended.
+  const off_t end = m_partStart + mpg123_tell_stream(m_decoder.get()) - 4;
+  // Where a song was cut off, its last frame may reach into the next one's tag.
+  const std::optional<off_t> tag = findTag(m_bytes, m_partStart + mpg123_framepos(m_decoder.get()));
+  return openSound(end) || (tag && openSound(*tag)) ||
+         openPart(lseek(m_bytes.get(), 0, SEEK_END));  // finds nothing, now and later
 }
 
 /// Recordings of a stream don't tell how long they are, and that of many MP3 files is only guessed.
